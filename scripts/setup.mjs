@@ -1,0 +1,56 @@
+// Brings a clone to the point where it can build: packages and generated schema.
+// Each step remembers what it was done for and is skipped while that still holds.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+export const root = fileURLToPath(new URL("..", import.meta.url));
+
+/** Runs a program in the project's folder and ends this process when it fails. */
+export function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: root,
+    stdio: "inherit",
+    shell: process.platform === "win32",
+    ...options,
+  });
+  if (error) console.error(error.message);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Runs the command line program that a package brings. */
+export const runTool = (name, args, options) =>
+  run(join(root, "node_modules", ".bin", name), args, options);
+
+function fingerprint(paths) {
+  const hash = createHash("sha256").update(`${process.platform} ${process.arch}`);
+  for (const path of paths) hash.update(path).update(readFileSync(join(root, path)));
+  return hash.digest("hex");
+}
+
+function once(stamp, paths, work) {
+  const file = join(root, stamp);
+  const wanted = fingerprint(paths);
+  if (existsSync(file) && readFileSync(file, "utf8") === wanted) return;
+  work();
+  writeFileSync(file, wanted);
+}
+
+const schemaFiles = () =>
+  readdirSync(join(root, "proto"), { recursive: true, encoding: "utf8" })
+    .filter((path) => path.endsWith(".proto") || path === "buf.gen.yaml")
+    .map((path) => join("proto", path))
+    .sort();
+
+export function setUp() {
+  once("node_modules/.installed", ["package.json", "package-lock.json"], () => {
+    console.log("Installing packages…");
+    run("npm", ["ci", "--no-audit", "--no-fund"]);
+  });
+  once("proto/gen/.generated", ["package-lock.json", ...schemaFiles()], () => {
+    console.log("Generating the schema…");
+    runTool("buf", ["generate"], { cwd: join(root, "proto") });
+  });
+}

@@ -1,0 +1,66 @@
+import { createReadStream, statSync } from "node:fs";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { extname, join, normalize, sep } from "node:path";
+
+const types: Record<string, string> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".json": "application/json",
+  ".webmanifest": "application/manifest+json",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".woff2": "font/woff2",
+  ".mp3": "audio/mpeg",
+  ".wasm": "application/wasm",
+  ".txt": "text/plain; charset=utf-8",
+};
+
+function fileSize(path: string): number | null {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found?.isFile() ? found.size : null;
+}
+
+/** Serves the built page; every address that is no file is the page itself. */
+export function servePage(folder: string) {
+  return (request: IncomingMessage, response: ServerResponse): void => {
+    if (request.method !== "GET" && request.method !== "HEAD") {
+      response.writeHead(405).end();
+      return;
+    }
+    let path: string;
+    try {
+      path = decodeURIComponent(new URL(request.url ?? "/", "http://host").pathname);
+    } catch {
+      response.writeHead(400).end();
+      return;
+    }
+    if (path === "/robots.txt") {
+      response.writeHead(200, { "content-type": types[".txt"] });
+      response.end("User-agent: *\nDisallow: /\n");
+      return;
+    }
+    let file = normalize(join(folder, path));
+    let size = file.startsWith(folder + sep) && !path.includes("\0") ? fileSize(file) : null;
+    const isAsset = path.startsWith("/assets/");
+    if (size === null && !isAsset) {
+      file = join(folder, "index.html");
+      size = fileSize(file);
+    }
+    if (size === null) {
+      // A missing script must not be the page: a service worker would keep it as code.
+      response.writeHead(404).end();
+      return;
+    }
+    response.writeHead(200, {
+      "content-type": types[extname(file)] ?? "application/octet-stream",
+      "content-length": size,
+      "cache-control": isAsset ? "public, max-age=31536000, immutable" : "no-cache",
+    });
+    if (request.method === "HEAD") response.end();
+    else
+      createReadStream(file)
+        .on("error", () => response.destroy())
+        .pipe(response);
+  };
+}

@@ -1,0 +1,20 @@
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { parseOptions } from "./options";
+import { startService } from "./service";
+
+// Runs from dist/service, beside the built page.
+const project = fileURLToPath(new URL("../..", import.meta.url));
+
+try {
+  const options = parseOptions(process.argv.slice(2), join(project, ".data"));
+  const service = await startService(options, join(project, "dist", "page"));
+  console.log(`\n  Ulmera runs at ${service.url}\n`);
+  for (const signal of ["SIGINT", "SIGTERM"] as const) {
+    process.once(signal, () => void service.stop().then(() => process.exit(0)));
+  }
+} catch (error) {
+  const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
+  console.error(taken ? "The port is taken. Choose another one with --port." : error);
+  process.exit(1);
+}

@@ -1,0 +1,3 @@
+import { startPage } from "@/telemetry/start-page";
+
+void startPage(() => import("./main"));

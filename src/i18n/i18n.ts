@@ -1,0 +1,87 @@
+import i18next from "i18next";
+import { initReactI18next, useTranslation } from "react-i18next";
+import { en, ru } from "./dictionaries";
+import type { TextKey } from "./keys";
+
+export type Language = "ru" | "en";
+export type TextValues = Record<string, string | number>;
+
+export const supportedLanguages: readonly Language[] = ["ru", "en"];
+
+const storedLanguageKey = "ulmera:language";
+
+/** The language chosen here before, else the browser's. May carry a region: "en-GB". */
+function startLanguage(): string {
+  try {
+    const stored = globalThis.localStorage?.getItem(storedLanguageKey);
+    if (stored) return stored;
+  } catch {
+    // Storage is switched off: the browser's language decides each time.
+  }
+  const wanted = globalThis.navigator?.languages ?? [];
+  return wanted.find((tag) => /^(ru|en)\b/i.test(tag)) ?? "en";
+}
+
+void i18next.use(initReactI18next).init({
+  resources: { ru: { translation: ru }, en: { translation: en } },
+  lng: startLanguage(),
+  fallbackLng: "en",
+  supportedLngs: [...supportedLanguages],
+  nonExplicitSupportedLngs: true,
+  // Keys are flat and contain dots and colons.
+  keySeparator: false,
+  nsSeparator: false,
+  // React escapes what it draws; doing it here too would show "&amp;" in people's names.
+  interpolation: { escapeValue: false },
+  initAsync: false,
+});
+
+const markDocument = () => {
+  if (typeof document !== "undefined") document.documentElement.lang = resolvedLanguage();
+};
+i18next.on("languageChanged", markDocument);
+markDocument();
+
+/** The text of a key in the current language; `count` selects the plural form. */
+export function translate(key: TextKey, values?: TextValues): string {
+  return i18next.t(key, values ?? {});
+}
+
+/** The requested language with its region, for dates, numbers and the account's `locale`. */
+export function currentLanguage(): string {
+  return i18next.language;
+}
+
+/** The dictionary in use, for switches, emoji names and news. */
+export function resolvedLanguage(): Language {
+  return i18next.resolvedLanguage === "ru" ? "ru" : "en";
+}
+
+/** Switches every mounted screen at once and remembers the choice on this device. */
+export async function setLanguage(language: Language): Promise<void> {
+  try {
+    globalThis.localStorage?.setItem(storedLanguageKey, language);
+  } catch {
+    // The choice then lasts until the page is closed.
+  }
+  await i18next.changeLanguage(language);
+}
+
+/** Calls back now and after every change of the language; returns the unsubscribe function. */
+export function onLanguageReady(listener: () => void): () => void {
+  i18next.on("languageChanged", listener);
+  listener();
+  return () => i18next.off("languageChanged", listener);
+}
+
+/** `translate` for components: they draw anew when the language changes. */
+export function useTranslate(): typeof translate {
+  useTranslation();
+  return translate;
+}
+
+/** `resolvedLanguage` for components. */
+export function useLanguage(): Language {
+  useTranslation();
+  return resolvedLanguage();
+}

@@ -1,0 +1,33 @@
+/** What a build is told about its surroundings. Empty addresses mean the page's own origin. */
+export type AppConfig = {
+  iam: { baseUrl: string; clientId: string; environment: string };
+  ulmera: { wsUrl: string };
+  /** Base of share links. */
+  web: { baseUrl: string };
+  telemetry: { enabled: boolean; endpoint: string };
+  /** The edition, until the public configuration names it. */
+  mode: "b2b" | "b2c";
+  /** The public configuration may not change the edition. */
+  modePinned: boolean;
+};
+
+const env = import.meta.env ?? {};
+
+export const appConfig: AppConfig = {
+  iam: {
+    baseUrl: env.VITE_IAM_BASE_URL ?? "",
+    clientId: env.VITE_IAM_CLIENT_ID ?? "ulmera-web",
+    environment: env.VITE_IAM_ENVIRONMENT ?? "",
+  },
+  ulmera: { wsUrl: env.VITE_WS_URL ?? "/ws" },
+  web: { baseUrl: env.VITE_WEB_BASE_URL ?? globalThis.location?.origin ?? "" },
+  telemetry: {
+    enabled: env.VITE_TELEMETRY_ENABLED === "true",
+    endpoint: env.VITE_TELEMETRY_ENDPOINT ?? "",
+  },
+  mode: env.VITE_MODE === "b2b" ? "b2b" : "b2c",
+  modePinned: env.VITE_MODE_PINNED === "true",
+};
+
+export const appVersion: string = typeof __APP_VERSION__ === "string" ? __APP_VERSION__ : "";
+export const appCommit: string = typeof __APP_COMMIT__ === "string" ? __APP_COMMIT__ : "";

@@ -1,0 +1,25 @@
+/** The desktop host as the page sees it. A browser has none. */
+export type DesktopBridge = {
+  readonly isDesktop: boolean;
+  readonly platform: "win32" | "darwin" | "linux";
+  readonly frameless: boolean;
+  invoke(channel: string, data?: unknown, trace?: Record<string, string>): Promise<unknown>;
+  send(channel: string, data?: unknown): void;
+  /** Returns the function that removes the callback. */
+  on(channel: string, callback: (data: never) => void): () => void;
+};
+
+declare global {
+  var desktopBridge: DesktopBridge | undefined;
+}
+
+const bridge = globalThis.desktopBridge;
+
+// Fixed for the life of the page.
+export const hasDesktopBridge = bridge !== undefined;
+export const isDesktopApp = bridge?.isDesktop === true;
+export const isFramelessWindow = bridge?.frameless === true;
+export const isWindowsDesktop = bridge?.platform === "win32";
+export const isLinuxDesktop = bridge?.platform === "linux";
+export const supportsGamesWatcher = isWindowsDesktop || isLinuxDesktop;
+export const usesSystemScreenPicker = bridge?.platform === undefined || isLinuxDesktop;

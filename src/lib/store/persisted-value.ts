@@ -1,0 +1,51 @@
+import { ValueStore } from "./value-store";
+
+export type TextCodec<T> = {
+  /** Gets null when nothing is stored; must accept any text. */
+  parse: (text: string | null) => T;
+  /** Null removes the key. */
+  format: (value: T) => string | null;
+};
+
+/**
+ * A value kept in local storage that follows the writes of other tabs. Without storage it lives in
+ * memory only.
+ */
+export class PersistedValue<T> extends ValueStore<T> {
+  readonly #key: string;
+  readonly #codec: TextCodec<T>;
+
+  constructor(key: string, codec: TextCodec<T>) {
+    super(codec.parse(readText(key)));
+    this.#key = key;
+    this.#codec = codec;
+    if (typeof window === "undefined") return;
+    window.addEventListener("storage", (event) => {
+      // A null key means that the whole storage was emptied.
+      if (event.key === key || event.key === null) super.set(codec.parse(event.newValue));
+    });
+    window.addEventListener("pageshow", (event) => {
+      // A page from the back-forward cache slept through the events of the others.
+      if (event.persisted) super.set(codec.parse(readText(key)));
+    });
+  }
+
+  override set(value: T): void {
+    try {
+      const text = this.#codec.format(value);
+      if (text === null) localStorage.removeItem(this.#key);
+      else localStorage.setItem(this.#key, text);
+    } catch {
+      // Storage is full or switched off: the value holds until the page is closed.
+    }
+    super.set(value);
+  }
+}
+
+function readText(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,106 @@
+import type { Readable, Unsubscribe } from "./value-store";
+
+/** Called with the key that changed; without one the whole table may have changed. */
+export type TableListener = (key?: string) => void;
+
+/**
+ * An observable map from text keys to immutable rows. A write touches one entry and wakes only the
+ * listeners of its key and those of the table; `byId` copies, and only when somebody asks.
+ */
+export class TableStore<Row> implements Readable<ReadonlyMap<string, Row>> {
+  readonly #rows: Map<string, Row>;
+  readonly #listeners = new Set<TableListener>();
+  readonly #keyListeners = new Map<string, Set<() => void>>();
+  #snapshot: ReadonlyMap<string, Row> | null = null;
+
+  constructor(initial?: Iterable<readonly [string, Row]>) {
+    this.#rows = new Map(initial);
+  }
+
+  get(): ReadonlyMap<string, Row>;
+  get(key: string): Row | undefined;
+  get(key?: string): Row | undefined | ReadonlyMap<string, Row> {
+    return key === undefined ? this.byId() : this.#rows.get(key);
+  }
+
+  /** A copy of the table that later writes don't touch. */
+  byId(): ReadonlyMap<string, Row> {
+    this.#snapshot ??= new Map(this.#rows);
+    return this.#snapshot;
+  }
+
+  get size(): number {
+    return this.#rows.size;
+  }
+
+  has(key: string): boolean {
+    return this.#rows.has(key);
+  }
+
+  /** The three iterators show the live table: don't write to it while walking. */
+  keys(): IterableIterator<string> {
+    return this.#rows.keys();
+  }
+
+  values(): IterableIterator<Row> {
+    return this.#rows.values();
+  }
+
+  entries(): IterableIterator<[string, Row]> {
+    return this.#rows.entries();
+  }
+
+  setKey(key: string, row: Row): void {
+    if (this.#rows.has(key) && Object.is(this.#rows.get(key), row)) return;
+    this.#rows.set(key, row);
+    this.#changed(key);
+  }
+
+  delKey(key: string): void {
+    if (this.#rows.delete(key)) this.#changed(key);
+  }
+
+  clear(): void {
+    this.#rows.clear();
+    this.#changed();
+  }
+
+  /** Merges rows over the current ones in a single write. */
+  hydrate(rows: Iterable<readonly [string, Row]>): void {
+    for (const [key, row] of rows) this.#rows.set(key, row);
+    this.#changed();
+  }
+
+  listen(listener: TableListener): Unsubscribe {
+    const entry: TableListener = (key) => listener(key);
+    this.#listeners.add(entry);
+    return () => this.#listeners.delete(entry);
+  }
+
+  /** Calls the listener when this key's row may have changed. */
+  listenKey(key: string, listener: () => void): Unsubscribe {
+    const entry = () => listener();
+    const entries = this.#keyListeners.get(key) ?? new Set();
+    this.#keyListeners.set(key, entries.add(entry));
+    return () => {
+      entries.delete(entry);
+      if (entries.size === 0 && this.#keyListeners.get(key) === entries) {
+        this.#keyListeners.delete(key);
+      }
+    };
+  }
+
+  /** Calls the listener with the table at once and after every change. */
+  subscribe(listener: (table: this, key?: string) => void): Unsubscribe {
+    listener(this);
+    return this.listen((key) => listener(this, key));
+  }
+
+  #changed(key?: string): void {
+    this.#snapshot = null;
+    const touched =
+      key === undefined ? [...this.#keyListeners.values()] : [this.#keyListeners.get(key) ?? []];
+    for (const entries of touched) for (const listener of [...entries]) listener();
+    for (const listener of [...this.#listeners]) listener(key);
+  }
+}

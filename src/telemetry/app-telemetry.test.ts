@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import type { PageTelemetryClient } from "./app-telemetry";
+
+const invoke = vi.fn(async () => undefined as unknown);
+
+/** The page as it loads anew: modules keep the client and the bridge. */
+async function loadPage({ desktop = false, consent = null as string | null } = {}) {
+  vi.resetModules();
+  localStorage.clear();
+  if (consent !== null) localStorage.setItem("ulmera:telemetry-consent", consent);
+  globalThis.desktopBridge = desktop
+    ? {
+        isDesktop: true,
+        platform: "linux",
+        frameless: false,
+        invoke,
+        send() {},
+        on: () => () => {},
+      }
+    : undefined;
+  const { appConfig } = await import("@/lib/app-config");
+  appConfig.telemetry.enabled = true;
+  const client = { event: vi.fn(), shutdown: vi.fn(async () => {}) };
+  const telemetry = await import("./app-telemetry");
+  const createClient = vi.fn(async () => client as unknown as PageTelemetryClient);
+  return { ...telemetry, client, createClient };
+}
+
+beforeEach(() => void invoke.mockReset());
+
+test.each([
+  [null, true],
+  ["no", true],
+  ["false", false],
+])("a stored consent of %s starts telemetry: %s", async (consent, starts) => {
+  const page = await loadPage({ consent });
+  await page.ensureTelemetryStarted(page.createClient);
+  expect(page.appTelemetry.active()).toBe(starts);
+});
+
+test("the application loads after telemetry started, also when the start failed", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  for (const fails of [false, true]) {
+    const page = await loadPage();
+    const order: string[] = [];
+    const { startPage } = await import("./start-page");
+    await startPage(
+      async () => order.push("application"),
+      async () => {
+        await new Promise((resolve) => setTimeout(resolve, 5));
+        order.push("telemetry");
+        if (fails) throw new Error("blocked");
+        return page.client as unknown as PageTelemetryClient;
+      },
+    );
+    expect(order).toEqual(["telemetry", "application"]);
+  }
+  warn.mockRestore();
+});
+
+test("a failed start leaves the app without telemetry, not without a start", async () => {
+  const page = await loadPage();
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  await page.ensureTelemetryStarted(() => Promise.reject(new Error("blocked")));
+  expect(page.appTelemetry.active()).toBe(false);
+  expect(warn).toHaveBeenCalledWith("[telemetry] initialization failed", expect.any(Error));
+});
+
+test("opting out waits for the host, then silences the page, then drains the client", async () => {
+  const page = await loadPage({ desktop: true });
+  await page.ensureTelemetryStarted(page.createClient);
+  let answer = () => {};
+  invoke.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      answer = () => reject(new Error("no handler"));
+    }),
+  );
+  const optedOut = page.setTelemetryConsent(false);
+  expect(localStorage.getItem("ulmera:telemetry-consent")).toBe("false");
+  expect(page.appTelemetry.active()).toBe(true);
+  page.client.shutdown.mockImplementation(async () => {
+    expect(page.appTelemetry.active()).toBe(false);
+  });
+  answer();
+  await optedOut;
+  expect(page.client.shutdown).toHaveBeenCalledOnce();
+  await page.setTelemetryConsent(true);
+  expect(page.appTelemetry.active()).toBe(false);
+});
+
+test("errors of the desktop host arrive marked as reported", async () => {
+  await loadPage({ desktop: true });
+  const { invokeDesktop } = await import("./invoke-desktop");
+  invoke.mockRejectedValueOnce(new Error("disk full"));
+  await expect(invokeDesktop("save")).rejects.toMatchObject({ remoteTelemetry: true });
+  invoke.mockRejectedValueOnce("just a text");
+  await expect(invokeDesktop("save")).rejects.toBe("just a text");
+  globalThis.desktopBridge = undefined;
+  await expect(invokeDesktop("save")).resolves.toBeUndefined();
+});

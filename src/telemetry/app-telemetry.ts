@@ -1,0 +1,120 @@
+import { appCommit, appConfig, appVersion } from "@/lib/app-config";
+import { hasDesktopBridge } from "@/lib/desktop";
+import { telemetryConsent } from "./consent";
+import {
+  type Attributes,
+  type OperationHandle,
+  OperationTelemetry,
+  safeCall,
+  type TelemetrySink,
+} from "./operations";
+import type { TraceCarrier } from "./trace-carrier";
+
+export type LogLevelName = "debug" | "info" | "warn" | "error";
+export type CaptureOptions = {
+  handled?: boolean;
+  groupKey?: string;
+  extensions?: Record<string, unknown>;
+  state?: unknown;
+};
+export type SnapshotOptions = { maxBytes?: number };
+export type SnapshotAnswer =
+  { status: "ok"; value: Record<string, unknown> } | { status: "unavailable"; reason: string };
+
+/** The page's telemetry client: what the facade passes its calls to while one runs. */
+export type PageTelemetryClient = TelemetrySink & {
+  capture(error: unknown, options?: CaptureOptions): void;
+  log(namespace: string, level: LogLevelName, message: string, data?: object): void;
+  setAccount(accountId: string | null): Promise<void>;
+  transition(name: string, previous: unknown, current: unknown): void;
+  snapshot(options?: SnapshotOptions): SnapshotAnswer;
+  flush(): Promise<void>;
+  stats(): unknown;
+  deliveryStats(): unknown;
+  shutdown(): Promise<void>;
+};
+
+export type PageTelemetryOptions = {
+  service: string;
+  version: string;
+  commit: string;
+  environment: string;
+};
+export type PageTelemetryFactory = (options: PageTelemetryOptions) => Promise<PageTelemetryClient>;
+
+let client: PageTelemetryClient | null = null;
+let starting: Promise<void> | null = null;
+
+const ask = <T>(use: (current: PageTelemetryClient) => T): T | undefined =>
+  client ? safeCall(() => use(client as PageTelemetryClient), undefined) : undefined;
+
+/**
+ * The one object through which the page records telemetry. Every member reads the current client at
+ * the call, does nothing while there is none, and never throws.
+ */
+export const appTelemetry = {
+  operation: (name: string, attributes: Attributes = {}, parent?: TraceCarrier): OperationHandle =>
+    new OperationTelemetry(client).start(name, attributes, parent),
+  headless: (): TelemetrySink | null => client,
+  event: (name: string, attributes: Attributes = {}) => ask((to) => to.event(name, attributes)),
+  capture: (error: unknown, options?: CaptureOptions) => ask((to) => to.capture(error, options)),
+  log: (namespace: string, level: LogLevelName, message: string, data?: object) =>
+    ask((to) => to.log(namespace, level, message, data)),
+  setAccount: (accountId: string | null) => ask((to) => to.setAccount(accountId)),
+  state: (name: string, read: () => unknown) => ask((to) => to.state(name, read)) ?? (() => {}),
+  transition: (name: string, previous: unknown, current: unknown) =>
+    ask((to) => to.transition(name, previous, current)),
+  active: (): boolean => client !== null,
+  snapshot: (options?: SnapshotOptions) => ask((to) => to.snapshot(options)),
+  flush: () => ask((to) => to.flush()),
+  stats: () => ask((to) => to.stats()),
+  deliveryStats: () => ask((to) => to.deliveryStats()),
+};
+
+async function start(createClient: PageTelemetryFactory): Promise<void> {
+  try {
+    // Lets the page paint its first frame before the telemetry code loads.
+    await new Promise((resolve) => setTimeout(resolve));
+    const created = await createClient({
+      service: location.protocol === "file:" ? "ulmera-desktop-renderer" : "ulmera-web",
+      version: appVersion,
+      commit: appCommit,
+      environment: appConfig.iam.environment,
+    });
+    if (!telemetryConsent.get()) return await created.shutdown(); // refused meanwhile
+    client = created;
+    appTelemetry.event("app.bootstrap.started");
+  } catch (error) {
+    console.warn("[telemetry] initialization failed", error);
+  }
+}
+
+/** Starts telemetry once, when the build has it and the user hasn't refused. Never fails. */
+export function ensureTelemetryStarted(createClient?: PageTelemetryFactory): Promise<void> {
+  if (!createClient || !appConfig.telemetry.enabled || !telemetryConsent.get())
+    return Promise.resolve();
+  starting ??= start(createClient);
+  return starting;
+}
+
+/** Opting out ends telemetry now; opting in waits for the next page load. */
+export async function setTelemetryConsent(enabled: boolean): Promise<void> {
+  telemetryConsent.set(enabled);
+  if (hasDesktopBridge) {
+    try {
+      await globalThis.desktopBridge?.invoke("set_telemetry_consent", { enabled });
+    } catch {
+      // The choice made here stands; the host asks again at its next start.
+    }
+  }
+  if (enabled) return;
+  const leaving = client;
+  client = null;
+  starting = null;
+  await leaving?.shutdown();
+}
+
+export function relaunchApp(): void {
+  if (hasDesktopBridge) void globalThis.desktopBridge?.invoke("relaunch_app");
+  else location.reload();
+}

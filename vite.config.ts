@@ -1,0 +1,52 @@
+import { execFileSync } from "node:child_process";
+import { fileURLToPath } from "node:url";
+import tailwindcss from "@tailwindcss/vite";
+import react from "@vitejs/plugin-react";
+import { defineConfig } from "vitest/config";
+import manifest from "./package.json" with { type: "json" };
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+/** The short hash of the commit that is built; empty outside a git checkout. */
+function buildCommit(): string {
+  try {
+    return execFileSync("git", ["rev-parse", "--short", "HEAD"], {
+      cwd: here("."),
+      encoding: "utf8",
+      stdio: ["ignore", "pipe", "ignore"],
+    }).trim();
+  } catch {
+    return "";
+  }
+}
+
+export const alias = {
+  "@proto": here("./proto/gen"),
+  "@": here("./src"),
+};
+
+export default defineConfig({
+  // Relative addresses: the desktop window loads the page from a file.
+  base: "./",
+  plugins: [react(), tailwindcss()],
+  resolve: { alias },
+  define: {
+    __APP_VERSION__: JSON.stringify(manifest.version),
+    __APP_COMMIT__: JSON.stringify(buildCommit()),
+  },
+  build: { outDir: "dist/page", target: "es2022", chunkSizeWarningLimit: 1200 },
+  server: {
+    // `npm run dev` serves the page with hot reload beside a running service.
+    proxy: {
+      "/ws": { target: "ws://127.0.0.1:8080", ws: true },
+      "/v1": "http://127.0.0.1:8080",
+      "/__media": "http://127.0.0.1:8080",
+    },
+  },
+  test: {
+    include: ["src/**/*.test.{ts,tsx}", "service/**/*.test.ts"],
+    // Files that need a document say so in their first line.
+    environment: "node",
+    testTimeout: 20_000,
+  },
+});

@@ -1,0 +1,13 @@
+import { defineConfig } from "vite";
+import { alias } from "./vite.config";
+
+/** Bundles the local service for Node; packages stay outside the bundle. */
+export default defineConfig({
+  resolve: { alias },
+  build: {
+    ssr: "service/main.ts",
+    outDir: "dist/service",
+    target: "node20",
+    emptyOutDir: true,
+  },
+});
