@@ -7,6 +7,7 @@ runTool("tsc", []);
 runTool("biome", ["check", "--error-on-warnings"]);
 runTool("vitest", ["run"]);
 runTool("vite", ["build", "--logLevel", "warn"]);
+runTool("vite", ["build", "--config", "vite.dev.config.ts", "--logLevel", "warn"]);
 const chromium = findChromium();
 runTool("playwright", ["test"], {
   env: { ...process.env, ...(chromium && { ULMERA_CHROMIUM: chromium }) },
