@@ -10,6 +10,7 @@ import { expect, test } from "vitest";
 const floors: readonly (readonly string[])[] = [
   ["src/lib"],
   ["proto/gen"],
+  ["src/schema"],
   ["src/i18n"],
   ["src/text"],
   ["src/telemetry"],
@@ -32,7 +33,7 @@ const floors: readonly (readonly string[])[] = [
 
 /** Rooms beside the page. */
 const others: Record<string, readonly string[]> = {
-  service: ["proto/gen", "src/lib", "src/wire", "src/identity/api-paths"],
+  service: ["proto/gen", "src/schema", "src/lib", "src/wire", "src/identity/api-paths"],
   "src/host": ["src/lib", "src/telemetry"],
   "src/sw": ["src/lib"],
 };
