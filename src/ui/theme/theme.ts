@@ -1,3 +1,4 @@
+import "./base.css";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import { ValueStore } from "@/lib/store/value-store";
 import { isThemeName, resolveTheme, THEMES, type ThemeChoice, type ThemeName } from "./themes";

@@ -1,0 +1,86 @@
+import { Slot } from "radix-ui";
+import type { ComponentProps } from "react";
+import { cn } from "@/ui/cn";
+import { Spinner } from "./Spinner";
+import { focusRing } from "./styles";
+
+const variants = {
+  default: "bg-primary text-primary-foreground hover:bg-primary-hover active:bg-primary-active",
+  secondary:
+    "bg-secondary text-secondary-foreground hover:bg-[linear-gradient(var(--tint-hover)_0_0)] active:bg-[linear-gradient(var(--tint-pressed)_0_0)]",
+  outline: "inset-ring-1 inset-ring-border-strong hover:bg-tint-hover active:bg-tint-pressed",
+  ghost: "hover:bg-tint-hover active:bg-tint-pressed",
+  destructive:
+    "bg-destructive text-destructive-foreground hover:brightness-108 active:brightness-92",
+  /** Joining and running calls. */
+  success: "bg-success text-success-foreground hover:brightness-108 active:brightness-92",
+  /** A choice that is on, like "Going". */
+  soft: "bg-primary-soft text-primary-soft-foreground hover:brightness-108 active:brightness-92",
+};
+
+const sizes = {
+  default: "h-9 rounded-lg px-3.5 text-sm",
+  xs: "h-7 gap-1.25 rounded-md px-2.5 text-xs",
+  sm: "h-8 rounded-md px-3 text-sm",
+  lg: "h-12 rounded-xl px-5 text-base",
+  icon: "size-9 rounded-lg",
+  "icon-sm": "size-8 rounded-md",
+  "icon-lg": "size-12 rounded-xl [&_svg]:size-5",
+};
+
+export type ButtonVariant = keyof typeof variants;
+
+export type ButtonProps = ComponentProps<"button"> & {
+  variant?: ButtonVariant;
+  size?: keyof typeof sizes;
+  /** Draws the single child, such as a link, as the button. */
+  asChild?: boolean;
+  /** A spinner stands in the place of the icon; the button can't be pressed. */
+  loading?: boolean;
+};
+
+export function Button({
+  variant = "default",
+  size = "default",
+  asChild = false,
+  loading = false,
+  disabled,
+  className,
+  children,
+  ...props
+}: ButtonProps) {
+  const shared = {
+    "data-slot": "button",
+    "data-variant": variant,
+    "data-size": size,
+    className: cn(
+      "inline-flex shrink-0 select-none items-center justify-center gap-2 whitespace-nowrap font-semibold",
+      "transition-[background-color,filter,scale] duration-150 active:scale-97",
+      "disabled:pointer-events-none disabled:opacity-50 aria-disabled:pointer-events-none aria-disabled:opacity-50",
+      "[&_svg]:pointer-events-none [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:stroke-2",
+      focusRing,
+      variants[variant],
+      sizes[size],
+      className,
+    ),
+  };
+  if (asChild) {
+    return (
+      <Slot.Root {...shared} {...props}>
+        {children}
+      </Slot.Root>
+    );
+  }
+  return (
+    <button
+      type="button"
+      {...shared}
+      {...props}
+      disabled={disabled || loading}
+      aria-busy={loading || undefined}
+    >
+      {loading && <Spinner />}
+      {children}
+    </button>
+  );
+}

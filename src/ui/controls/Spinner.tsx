@@ -1,0 +1,15 @@
+import { LoaderCircle } from "lucide-react";
+import type { ComponentProps } from "react";
+import { cn } from "@/ui/cn";
+
+/** A spinning ring in the size of an icon. */
+export function Spinner({ className, ...props }: ComponentProps<typeof LoaderCircle>) {
+  return (
+    <LoaderCircle
+      data-slot="spinner"
+      aria-hidden="true"
+      className={cn("size-4 animate-spin", className)}
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,14 @@
+/** The rings of keyboard focus, for controls that have a shadow or an inner line of their own. */
+export const focusRing = "outline-hidden focus-visible:shadow-(--focus)";
+
+/** Border, focus, disabled and invalid states that every text field shares. */
+export const fieldStyles = [
+  "w-full min-w-0 bg-field text-foreground inset-ring-1 inset-ring-border-strong/80",
+  "outline-hidden transition-shadow duration-150 placeholder:text-muted-foreground",
+  "focus-visible:inset-ring-focus-border focus-visible:shadow-[0_0_0_3px_hsl(var(--ring)/0.22)]",
+  "disabled:pointer-events-none disabled:opacity-50",
+  "aria-invalid:inset-ring-destructive-text aria-invalid:shadow-[0_0_0_3px_hsl(var(--destructive)/0.22)]",
+].join(" ");
+
+/** Text of fields: below 16 px phones zoom the page when a field gets the focus. */
+export const fieldText = "text-base md:text-sm";
