@@ -1,0 +1,66 @@
+import { useEffect, useEffectEvent } from "react";
+
+/**
+ * What Escape leaves, from the bottom up. From "popup" on the numbers are those of the stacking
+ * levels, because an overlay opened from inside an editor lies above the editor.
+ */
+export const escapeLevels = {
+  chat: 1,
+  rightPanel: 2,
+  selection: 3,
+  edit: 4,
+  composerList: 5,
+  /** A field that uses Escape itself, such as one that is opened for a new item. */
+  field: 6,
+  popup: 50,
+  viewer: 115,
+  recorder: 118,
+  editor: 120,
+} as const;
+
+export type EscapeLevel = keyof typeof escapeLevels;
+
+type Entry = { level: number; onEscape: (() => void) | "primitive" };
+
+const entries: Entry[] = [];
+
+/** The highest entry; among equals the one that came last. */
+const topEntry = () =>
+  entries.reduce<Entry | undefined>(
+    (top, entry) => (top && top.level > entry.level ? top : entry),
+    undefined,
+  );
+
+function handleKey(event: KeyboardEvent): void {
+  if (event.key !== "Escape" || event.isComposing) return;
+  const top = topEntry();
+  if (!top) return;
+  // A key held down closes one layer, not all of them.
+  if (!event.repeat && top.onEscape === "primitive") return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (!event.repeat && top.onEscape !== "primitive") top.onEscape();
+}
+
+// On the window and while capturing: before the dialogs' own listener on the document.
+if (typeof window !== "undefined") window.addEventListener("keydown", handleKey, true);
+
+function addEntry(entry: Entry): () => void {
+  entries.push(entry);
+  return () => {
+    entries.splice(entries.indexOf(entry), 1);
+  };
+}
+
+/** While active, Escape calls `onEscape` unless something lies above; nobody else gets the key. */
+export function useEscape(level: EscapeLevel, isActive: boolean, onEscape: () => void): void {
+  const handle = useEffectEvent(onEscape);
+  useEffect(() => {
+    if (isActive) return addEntry({ level: escapeLevels[level], onEscape: () => handle() });
+  }, [level, isActive]);
+}
+
+/** For overlays whose primitive listens to Escape itself: whatever lies below doesn't get the key. */
+export function useEscapeOfPrimitive(level: number): void {
+  useEffect(() => addEntry({ level, onEscape: "primitive" }), [level]);
+}

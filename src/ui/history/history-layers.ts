@@ -1,0 +1,171 @@
+/**
+ * The one owner of the page's steps back. An overlay that Back should close gets a history entry
+ * of its own with the same address; the entry's state lists the overlays open at that time.
+ *
+ * States: resting, or returning (a Back was asked for and its pop hasn't come yet). Whatever would
+ * write to the history waits while returning, because the browser counts the step from wherever
+ * the page is when it takes it. After each pop the stack decides anew: an entry whose top layer is
+ * closed, or one above the route that the router wants, is left by one more Back.
+ */
+export type LayerStack = {
+  /** Makes an overlay the top layer; `close` is called when Back leaves its entry. */
+  open: (id: string, close: () => void) => void;
+  /** The overlay closed by itself: its entry is left. */
+  release: (id: string) => void;
+  /** Goes back until the router's entry with this index shows, through the layers above it. */
+  backTo: (routerIndex: number) => void;
+  /** Runs at once, or when a running step back has arrived. The router pushes through this. */
+  afterBack: (run: () => void) => void;
+};
+
+export type PageHistory = {
+  /** The state object of the current entry. */
+  state: () => unknown;
+  /** Adds an entry with the same address. */
+  push: (state: object) => void;
+  /** Changes the state of the current entry. */
+  replace: (state: object) => void;
+  back: () => void;
+  /** The listener is called after every move through the history. */
+  onPop: (listener: () => void) => void;
+};
+
+type Layer = {
+  close: () => void;
+  /** Opened while returning: its entry comes after the pop, which must not close it. */
+  isWaiting: boolean;
+};
+
+const layersKey = "ulmera:layers";
+/** A Back that finds no earlier entry brings no pop. */
+const lostPopMs = 1000;
+
+/** The layers of an entry, oldest first, and the index that the router gave it. */
+function readEntry(state: unknown): { layers: readonly string[]; routerIndex?: number } {
+  const { [layersKey]: layers, idx } = (state ?? {}) as Record<string, unknown>;
+  return {
+    layers: Array.isArray(layers) ? layers : [],
+    routerIndex: typeof idx === "number" ? idx : undefined,
+  };
+}
+
+export function createLayerStack(history: PageHistory): LayerStack {
+  const registry = new Map<string, Layer>();
+  const waiting: (() => void)[] = [];
+  let shown = readEntry(history.state());
+  let wantedIndex = Number.POSITIVE_INFINITY;
+  let isReturning = false;
+  let lostPop: ReturnType<typeof setTimeout> | undefined;
+  let isCheckPending = false;
+
+  const withLayers = (layers: readonly string[]) => ({
+    ...(history.state() as object | null),
+    [layersKey]: layers,
+  });
+
+  /** The current entry. The router drops our list when it replaces an address: it is put back. */
+  const currentEntry = () => {
+    const entry = readEntry(history.state());
+    const isReplaced =
+      entry.layers.length === 0 &&
+      entry.routerIndex !== undefined &&
+      entry.routerIndex === shown.routerIndex;
+    if (isReplaced && shown.layers.length > 0) history.replace(withLayers(shown.layers));
+    else shown = entry;
+    return shown;
+  };
+
+  const arrive = () => {
+    clearTimeout(lostPop);
+    isReturning = false;
+  };
+
+  const runWaiting = () => {
+    while (!isReturning) {
+      const run = waiting.shift();
+      if (!run) return;
+      run();
+    }
+  };
+
+  const goBack = () => {
+    isReturning = true;
+    lostPop = setTimeout(() => {
+      arrive();
+      wantedIndex = Number.POSITIVE_INFINITY;
+      runWaiting();
+    }, lostPopMs);
+    history.back();
+  };
+
+  const settle = () => {
+    if (isReturning) return;
+    const { layers, routerIndex } = currentEntry();
+    const top = layers.at(-1);
+    const isTopClosed = top !== undefined && !registry.has(top);
+    if (isTopClosed || (routerIndex ?? 0) > wantedIndex) {
+      goBack();
+      return;
+    }
+    wantedIndex = Number.POSITIVE_INFINITY;
+    runWaiting();
+  };
+
+  const afterBack = (run: () => void) => {
+    waiting.push(run);
+    runWaiting();
+  };
+
+  const enter = (id: string) => {
+    const layer = registry.get(id);
+    if (!layer) return;
+    layer.isWaiting = false;
+    const { layers } = currentEntry();
+    if (layers.at(-1) === id) return;
+    const below = layers.filter((other) => other !== id && registry.has(other));
+    history.push(withLayers([...below, id]));
+    shown = readEntry(history.state());
+  };
+
+  history.onPop(() => {
+    arrive();
+    shown = readEntry(history.state());
+    for (const [id, layer] of [...registry].reverse()) {
+      if (layer.isWaiting || shown.layers.includes(id)) continue;
+      registry.delete(id);
+      layer.close();
+    }
+    settle();
+  });
+
+  return {
+    open(id, close) {
+      registry.set(id, { close, isWaiting: true });
+      afterBack(() => enter(id));
+    },
+    release(id) {
+      if (!registry.delete(id)) return;
+      // Later, so that an overlay that closes and reopens in one turn keeps its entry.
+      if (isCheckPending) return;
+      isCheckPending = true;
+      setTimeout(() => {
+        isCheckPending = false;
+        settle();
+      });
+    },
+    backTo(routerIndex) {
+      wantedIndex = Math.min(wantedIndex, routerIndex);
+      settle();
+    },
+    afterBack,
+  };
+}
+
+/** The stack of this page. */
+export const historyLayers = createLayerStack({
+  state: () => window.history.state,
+  push: (state) => window.history.pushState(state, ""),
+  replace: (state) => window.history.replaceState(state, ""),
+  back: () => window.history.back(),
+  onPop: (listener) => window.addEventListener("popstate", listener),
+});

@@ -1,0 +1,24 @@
+import { createContext, type ReactNode, useContext } from "react";
+import { useEscapeOfPrimitive } from "../history/escape";
+
+/** The stacking levels of overlays, the same as `--level-…` of the tokens. */
+export const overlayLevels = { popup: 50, sheet: 110, editor: 120 } as const;
+
+const LevelContext = createContext(0);
+
+/**
+ * The `zIndex` of an overlay: its own level, but never below the overlay that it is opened from.
+ * The list of a select in a sheet lies above the sheet.
+ */
+export function useOverlayLevel(kind: keyof typeof overlayLevels): number {
+  return Math.max(overlayLevels[kind], useContext(LevelContext));
+}
+
+/**
+ * Stands inside the content of every open overlay, around its children: hands its level down and
+ * keeps Escape from what lies below.
+ */
+export function OverlayLayer({ level, children }: { level: number; children: ReactNode }) {
+  useEscapeOfPrimitive(level);
+  return <LevelContext value={level}>{children}</LevelContext>;
+}
