@@ -11,7 +11,7 @@ export const DEFAULT_INITIAL_WINDOW = 262_144;
 export const TIMEOUT_HEADER = "ws-timeout-ms";
 
 /** One WebSocket message is one frame. */
-export const encodeFrame = (frame: MessageInitShape<typeof FrameSchema>): Uint8Array =>
+export const encodeFrame = (frame: MessageInitShape<typeof FrameSchema>): Uint8Array<ArrayBuffer> =>
   toBinary(FrameSchema, create(FrameSchema, frame));
 
 /** Null for a message that is no frame: both ends drop it. */
