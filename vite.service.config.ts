@@ -1,5 +1,5 @@
 import { defineConfig } from "vite";
-import { alias } from "./vite.config";
+import { alias } from "./vite.config.ts";
 
 /** Bundles the local service for Node; packages stay outside the bundle. */
 export default defineConfig({

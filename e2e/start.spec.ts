@@ -1,13 +1,10 @@
-import { join } from "node:path";
 import { expect, test } from "@playwright/test";
-import { parseOptions } from "../service/options";
-import { type Service, startService } from "../service/service";
+import { startTestService, type TestService } from "../service/testing";
 
-let service: Service;
+let service: TestService;
 
 test.beforeAll(async () => {
-  const root = join(import.meta.dirname, "..");
-  service = await startService(parseOptions(["--port=0"], "unused"), join(root, "dist/page"));
+  service = await startTestService();
 });
 test.afterAll(() => service.stop());
 

@@ -1,14 +1,19 @@
-import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { Clock } from "./core/clock";
+import { Engine } from "./core/engine";
 import { servePage } from "./http/page";
+import { createHttpServer } from "./http/server";
+import { makeMethods } from "./methods";
 import type { ServiceOptions } from "./options";
 
 export type Service = { url: string; stop(): Promise<void> };
 
 /** Starts everything that the client talks to. `pageFolder` holds the built page. */
 export async function startService(options: ServiceOptions, pageFolder: string): Promise<Service> {
-  const page = servePage(pageFolder);
-  const server = createServer(page);
+  const clock = new Clock();
+  const engine = new Engine(options.data, clock);
+  makeMethods(engine);
+  const server = createHttpServer({}, servePage(pageFolder));
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(options.port, options.host, resolve);
@@ -16,10 +21,12 @@ export async function startService(options: ServiceOptions, pageFolder: string):
   const { port } = server.address() as AddressInfo;
   return {
     url: `http://${options.host}:${port}/`,
-    stop: () =>
-      new Promise((resolve) => {
+    stop: async () => {
+      await new Promise<void>((resolve) => {
         server.close(() => resolve());
         server.closeAllConnections();
-      }),
+      });
+      engine.close();
+    },
   };
 }

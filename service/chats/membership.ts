@@ -1,0 +1,110 @@
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import { CallRoomSchema } from "@proto/ulmera/v1/domain/call_pb";
+import {
+  type Chat,
+  ChatKind,
+  ChatParticipantSchema,
+  ChatSchema,
+} from "@proto/ulmera/v1/domain/chat_pb";
+import { TimelineSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { chatStream, type StreamRef, timelineStream } from "@/wire/ids";
+import { idOf, idText } from "../core/ids";
+import type { Transaction } from "../core/transaction";
+import { moveMark, readStateOf } from "../messages/read-state";
+
+const withCall = new Set([ChatKind.DIRECT, ChatKind.GROUP, ChatKind.CHANNEL, ChatKind.TOPIC]);
+
+/** Stores a new chat with its timeline and, for most kinds, its call room. Nobody is in it yet. */
+export function makeChat(tx: Transaction, fields: MessageInitShape<typeof ChatSchema>): Chat {
+  const id = tx.newId();
+  const newTimeline = () => {
+    const timelineId = tx.newId();
+    tx.tables.timelines.put(create(TimelineSchema, { id: idOf(timelineId) }), id);
+    return idOf(timelineId);
+  };
+  const chat = create(ChatSchema, { ...fields, id: idOf(id), timelineId: newTimeline() });
+  if (withCall.has(chat.kind)) {
+    chat.callId = idOf(tx.newId());
+    tx.tables.calls.put(
+      create(CallRoomSchema, {
+        id: chat.callId,
+        timelineId: newTimeline(),
+        allowPersonalSounds: true,
+      }),
+      id,
+    );
+  }
+  tx.tables.chats.put(chat);
+  return chat;
+}
+
+/** The topics of a forum, by their place. */
+export const topicsOf = (tx: Transaction, forumId: string): Chat[] =>
+  tx.tables.chats.where("parent = ? ORDER BY id", forumId);
+
+/**
+ * Makes a person a member and tells all his devices to follow the chat. Who comes into a chat that
+ * others have used starts at its last message.
+ */
+export function getIn(tx: Transaction, chat: Chat, userId: string, roleIds: string[] = []): void {
+  const participant = create(ChatParticipantSchema, {
+    chatId: chat.id,
+    userId: idOf(userId),
+    roleIds: roleIds.flatMap((id) => idOf(id) ?? []),
+  });
+  tx.tables.participants.put(participant);
+  startFollowing(tx, chat, userId);
+  if (chat.kind === ChatKind.FORUM) {
+    for (const topic of topicsOf(tx, idText(chat.id))) startFollowing(tx, topic, userId);
+  }
+}
+
+/** What a member's devices hear when a chat, or a new topic of his forum, becomes his. */
+export function startFollowing(tx: Transaction, chat: Chat, userId: string): void {
+  const timelineId = idText(chat.timelineId);
+  const last = tx.tables.timelines.get(timelineId)?.lastMsgId ?? 0n;
+  moveMark(tx, userId, timelineId, Number(last));
+  tx.toUser(userId, { case: "membershipGranted", value: { chat } });
+  tx.toUser(userId, {
+    case: "readStateUpdated",
+    value: { readState: readStateOf(tx, userId, timelineId) },
+  });
+}
+
+/** Ends a membership: the chat, and a forum's topics before it, leave the person's devices. */
+export function getOut(tx: Transaction, chat: Chat, userId: string): void {
+  const chatId = idText(chat.id);
+  tx.tables.participants.delete(chatId, userId);
+  const chats = chat.kind === ChatKind.FORUM ? [...topicsOf(tx, chatId), chat] : [chat];
+  for (const left of chats) {
+    tx.toUser(userId, { case: "membershipRevoked", value: { chatId: left.id } });
+  }
+  tx.outcome.lost.push({ userId, streams: chats.flatMap((left) => streamsOf(tx, left)) });
+}
+
+/** The streams of a chat: its own, its timeline's and that of its call's timeline. */
+export function streamsOf(tx: Transaction, chat: Chat): StreamRef[] {
+  const call = chat.callId && tx.tables.calls.get(idText(chat.callId));
+  return [
+    chatStream(idText(chat.id)),
+    timelineStream(idText(chat.timelineId)),
+    ...(call ? [timelineStream(idText(call.timelineId))] : []),
+  ];
+}
+
+export function findDirectChat(tx: Transaction, userId: string, otherId: string): Chat | undefined {
+  return tx.tables.chats.first("pair = ?", [userId, otherId].sort().join(" "));
+}
+
+/** The direct chat of two people; a new one makes both members. */
+export function openDirectChat(tx: Transaction, userId: string, otherId: string): Chat {
+  const known = findDirectChat(tx, userId, otherId);
+  if (known) return known;
+  const chat = makeChat(tx, {
+    kind: ChatKind.DIRECT,
+    dmUserAId: idOf(userId),
+    dmUserBId: idOf(otherId),
+  });
+  for (const id of [userId, otherId]) getIn(tx, chat, id);
+  return chat;
+}

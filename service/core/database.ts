@@ -1,0 +1,114 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import Libsql from "libsql";
+
+export type SqlValue = string | number | bigint | null | Uint8Array;
+export type SqlRow = Record<string, SqlValue>;
+
+type Statement = {
+  run(...values: SqlValue[]): { changes: number };
+  get(...values: SqlValue[]): unknown;
+  all(...values: SqlValue[]): unknown[];
+};
+
+/** The service's one database: synchronous, so that a call's work is never interleaved. */
+export class Database {
+  readonly #lock: Libsql.Database;
+  readonly #connection: Libsql.Database;
+  readonly #statements = new Map<string, Statement>();
+
+  constructor(folder: string) {
+    mkdirSync(folder, { recursive: true });
+    this.#lock = lockFolder(folder);
+    this.#connection = new Libsql(join(folder, "ulmera.db"));
+    this.#connection.pragma("journal_mode = WAL");
+    this.#connection.pragma("synchronous = FULL");
+  }
+
+  exec(sql: string): void {
+    this.#connection.exec(sql);
+  }
+
+  /** Runs a writing statement and answers how many rows it changed. */
+  run(sql: string, ...values: SqlValue[]): number {
+    return this.#prepared(sql).run(...values).changes;
+  }
+
+  one<Row = SqlRow>(sql: string, ...values: SqlValue[]): Row | undefined {
+    const row = this.#prepared(sql).get(...values) as (Row & { _metadata?: unknown }) | undefined;
+    // The driver puts its timing beside the columns.
+    if (row) delete row._metadata;
+    return row;
+  }
+
+  all<Row = SqlRow>(sql: string, ...values: SqlValue[]): Row[] {
+    const rows = this.#prepared(sql).all(...values) as Record<string, unknown>[];
+    for (const row of rows) {
+      for (const [name, value] of Object.entries(row)) {
+        // Here, and only here, the driver gives blobs without their view of bytes.
+        if (typeof value === "object" && value && !ArrayBuffer.isView(value)) {
+          row[name] = new Uint8Array(value as ArrayBuffer);
+        }
+      }
+    }
+    return rows as Row[];
+  }
+
+  /** All or nothing, and durable when it returns. */
+  transaction<T>(work: () => T): T {
+    this.#connection.exec("BEGIN IMMEDIATE");
+    try {
+      const result = work();
+      this.#connection.exec("COMMIT");
+      return result;
+    } catch (error) {
+      if (this.#connection.inTransaction) this.#connection.exec("ROLLBACK");
+      throw error;
+    }
+  }
+
+  /** Deletes everything and makes the tables of a layout, all or nothing. */
+  reset(layouts: readonly string[], version: number): void {
+    this.transaction(() => {
+      const tables = this.all<{ name: string }>(
+        "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
+      );
+      for (const { name } of tables) this.exec(`DROP TABLE "${name}"`);
+      for (const layout of layouts) this.exec(layout);
+      this.exec(`PRAGMA user_version = ${version}`);
+    });
+    this.#statements.clear();
+  }
+
+  close(): void {
+    this.#statements.clear();
+    this.#connection.close();
+    this.#lock.exec("ROLLBACK");
+    this.#lock.close();
+  }
+
+  #prepared(sql: string): Statement {
+    let statement = this.#statements.get(sql);
+    if (!statement) {
+      statement = this.#connection.prepare(sql) as Statement;
+      this.#statements.set(sql, statement);
+    }
+    return statement;
+  }
+}
+
+/**
+ * Keeps other processes out of the directory. An open transaction on a file of its own is the lock:
+ * the system ends it with the process, however that dies.
+ */
+function lockFolder(folder: string): Libsql.Database {
+  const lock = new Libsql(join(folder, "lock.db"));
+  try {
+    lock.exec("BEGIN EXCLUSIVE");
+    return lock;
+  } catch (error) {
+    lock.close();
+    if (!(error as { code?: string }).code?.startsWith("SQLITE_BUSY")) throw error;
+    throw new Error(`Another process uses ${folder}.`);
+  }
+}

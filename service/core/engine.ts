@@ -1,0 +1,87 @@
+import { openTables, recordLayout, type Tables } from "../records/tables";
+import type { Clock } from "./clock";
+import { Database } from "./database";
+import { EventLog, eventLogLayout } from "./event-log";
+import { IdSource } from "./ids";
+import { type LiveView, type Outcome, Transaction } from "./transaction";
+
+/** The open connections: asked while a call works, told when its events are durable. */
+export type Hub = LiveView & { deliver(outcome: Outcome): void };
+
+const noConnections: Hub = { isConnected: () => false, follows: () => false, deliver() {} };
+
+/**
+ * Tables that hold no records of the schema. `marks`: how far a person has read a timeline.
+ * `mentions`: whom a message concerns. `sent`: what was made for a random id, so that a repeated
+ * request makes nothing new. `values`: single values of the service itself.
+ */
+const plainLayout = `
+  CREATE TABLE marks (user TEXT, timeline TEXT, lastRead INTEGER, PRIMARY KEY (user, timeline))
+    WITHOUT ROWID;
+  CREATE INDEX marks_of_timeline ON marks (timeline, lastRead);
+  CREATE TABLE mentions (user TEXT, timeline TEXT, message INTEGER,
+    PRIMARY KEY (user, timeline, message)) WITHOUT ROWID;
+  CREATE TABLE sent (sender TEXT, randomId TEXT, timeline TEXT, messages TEXT,
+    PRIMARY KEY (sender, randomId)) WITHOUT ROWID;
+  CREATE TABLE "values" (name TEXT PRIMARY KEY, value) WITHOUT ROWID;
+`;
+
+/**
+ * Raise it with every change of a table: there are no migrations, a directory of another number is
+ * emptied at the start.
+ */
+const LAYOUT = 1;
+
+/** Storage and the one way to change it. */
+export class Engine {
+  readonly database: Database;
+  readonly tables: Tables;
+  readonly log: EventLog;
+  /** The directory held nothing, or nothing of this layout: it wants to be seeded. */
+  readonly isNew: boolean;
+  readonly #ids = new IdSource();
+  hub: Hub = noConnections;
+
+  /** `layouts`: the statements of further tables that other parts of the service keep. */
+  constructor(
+    folder: string,
+    readonly clock: Clock,
+    layouts: readonly string[] = [],
+  ) {
+    this.database = new Database(folder);
+    const stored = this.database.one<{ user_version: number }>("PRAGMA user_version")?.user_version;
+    this.isNew = stored !== LAYOUT;
+    if (this.isNew) {
+      if (stored) console.log("The stored data is of another version of Ulmera and is deleted.");
+      this.database.reset([recordLayout, eventLogLayout, plainLayout, ...layouts], LAYOUT);
+    }
+    this.tables = openTables(this.database);
+    this.log = new EventLog(this.database);
+  }
+
+  /**
+   * Does the work of one call. When it returns, everything is durable and the events are on their
+   * way; when the work throws, nothing has happened.
+   */
+  transact<T>(work: (tx: Transaction) => T): T {
+    const tx = new Transaction(
+      this.database,
+      this.tables,
+      this.clock.now(),
+      this.hub,
+      this.log,
+      this.#ids,
+    );
+    const result = this.database.transaction(() => {
+      const made = work(tx);
+      tx.writeEvents();
+      return made;
+    });
+    this.hub.deliver(tx.publish());
+    return result;
+  }
+
+  close(): void {
+    this.database.close();
+  }
+}

@@ -1,0 +1,73 @@
+import { fromBinary, toBinary } from "@bufbuild/protobuf";
+import type { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { type SyncEvent, SyncEventSchema } from "@proto/ulmera/v1/events/events_pb";
+import type { Database } from "./database";
+
+export const eventLogLayout = `
+  CREATE TABLE events (
+    stream TEXT, seq INTEGER, onlyFor TEXT, needs INTEGER, body BLOB, PRIMARY KEY (stream, seq)
+  ) WITHOUT ROWID;
+`;
+
+/** Who of a stream's readers gets an event; the others see a gap in `seq`. */
+export type Audience = { onlyFor?: string; needs?: ChatPermission };
+export type LoggedEvent = Audience & { seq: number; event: SyncEvent };
+
+type EventRow = { seq: number; onlyFor: string | null; needs: number | null; body: Uint8Array };
+
+/**
+ * The durable events of every stream. Streams are named "user:", "chat:" or "timeline:" and an id.
+ * The places of their last events are kept in memory: a page subscribes to thousands of streams at
+ * every tab switch, and one with nothing new must cost a comparison.
+ */
+export class EventLog {
+  readonly #database: Database;
+  readonly #heads = new Map<string, number>();
+
+  constructor(database: Database) {
+    this.#database = database;
+    const rows = database.all<{ stream: string; head: number }>(
+      "SELECT stream, MAX(seq) AS head FROM events GROUP BY stream",
+    );
+    for (const { stream, head } of rows) this.#heads.set(stream, head);
+  }
+
+  /** The place of the last event; 0 for a stream that never had one. */
+  head(stream: string): number {
+    return this.#heads.get(stream) ?? 0;
+  }
+
+  /** Writes one event inside the running transaction; the caller tells the new place afterwards. */
+  write(stream: string, seq: number, event: SyncEvent, { onlyFor, needs }: Audience): void {
+    const body = toBinary(SyncEventSchema, event);
+    this.#database.run(
+      "INSERT INTO events (stream, seq, onlyFor, needs, body) VALUES (?, ?, ?, ?, ?)",
+      stream,
+      seq,
+      onlyFor ?? null,
+      needs ?? null,
+      body,
+    );
+  }
+
+  /** After the commit: from now on the stream ends here. */
+  moveHead(stream: string, seq: number): void {
+    this.#heads.set(stream, seq);
+  }
+
+  read(stream: string, after: number, limit: number): LoggedEvent[] {
+    return this.#database
+      .all<EventRow>(
+        "SELECT seq, onlyFor, needs, body FROM events WHERE stream = ? AND seq > ? ORDER BY seq LIMIT ?",
+        stream,
+        after,
+        limit,
+      )
+      .map(({ seq, onlyFor, needs, body }) => ({
+        seq,
+        onlyFor: onlyFor ?? undefined,
+        needs: needs ?? undefined,
+        event: fromBinary(SyncEventSchema, body),
+      }));
+  }
+}

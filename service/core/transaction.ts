@@ -1,0 +1,135 @@
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
+import {
+  type ChatStreamEventSchema,
+  SyncEventSchema,
+  type TimelineStreamEventSchema,
+  type UserStreamEventSchema,
+} from "@proto/ulmera/v1/events/events_pb";
+import type { StreamRef } from "@/wire/ids";
+import { chatStream, streamKeyString, timelineStream } from "@/wire/ids";
+import { bundleFor } from "../records/bundle";
+import type { Tables } from "../records/tables";
+import type { Database } from "./database";
+import type { Audience, EventLog } from "./event-log";
+import { type IdSource, idOf } from "./ids";
+
+type UserEvent = NonNullable<MessageInitShape<typeof UserStreamEventSchema>["kind"]>;
+type ChatEvent = NonNullable<MessageInitShape<typeof ChatStreamEventSchema>["kind"]>;
+type TimelineEvent = NonNullable<MessageInitShape<typeof TimelineStreamEventSchema>["kind"]>;
+type StreamEvent = MessageInitShape<typeof SyncEventSchema>["kind"];
+type Ephemeral = MessageInitShape<typeof EphemeralEventSchema>;
+
+/** Who is connected right now. */
+export type LiveView = {
+  isConnected(userId: string): boolean;
+  /** Whether one of the user's connections gets the events of the timeline. */
+  follows(userId: string, timelineId: string): boolean;
+};
+
+/** Those who get something that is sent once and never stored. */
+export type EphemeralTo =
+  { userId: string } | { followersOf: string; except?: string } | { everybody: true };
+
+/** What the connections have to hear of once a transaction is durable. */
+export type Outcome = {
+  /** Streams with new events, in the order in which readers get them. */
+  grown: string[];
+  /** Streams that a person may no longer read. */
+  lost: { userId: string; streams: StreamRef[] }[];
+  ephemeral: { to: EphemeralTo; event: Ephemeral }[];
+  /** People whose presence may look different now. */
+  presence: string[];
+  endedSessions: string[];
+};
+
+/** Deliveries go timeline first, then chat, then user: the client counts on it. */
+const order = ["timeline", "chat", "user"] as const;
+
+/**
+ * The work of one call: it reads and writes records and notes the events to send. Records and
+ * events become durable together, before anything is answered or sent.
+ */
+export class Transaction {
+  readonly outcome: Outcome = {
+    grown: [],
+    lost: [],
+    ephemeral: [],
+    presence: [],
+    endedSessions: [],
+  };
+  readonly #log: EventLog;
+  readonly #ids: IdSource;
+  readonly #events: Record<
+    (typeof order)[number],
+    { stream: string; kind: StreamEvent; audience: Audience }[]
+  > = { timeline: [], chat: [], user: [] };
+  readonly #heads = new Map<string, number>();
+
+  constructor(
+    readonly database: Database,
+    readonly tables: Tables,
+    /** One time for everything that the call does, in epoch milliseconds. */
+    readonly now: number,
+    readonly live: LiveView,
+    log: EventLog,
+    ids: IdSource,
+  ) {
+    this.#log = log;
+    this.#ids = ids;
+  }
+
+  newId(): string {
+    return this.#ids.next(this.now);
+  }
+
+  /** An event for the readers of a timeline. Its bundle is made at the end. */
+  toTimeline(timelineId: string, kind: TimelineEvent, audience: Audience = {}): void {
+    this.#events.timeline.push({
+      stream: streamKeyString(timelineStream(timelineId)),
+      kind: { case: "timeline", value: { timelineId: idOf(timelineId), kind } },
+      audience,
+    });
+  }
+
+  /** An event for the members of a chat. */
+  toChat(chatId: string, kind: ChatEvent, audience: Audience = {}): void {
+    this.#events.chat.push({
+      stream: streamKeyString(chatStream(chatId)),
+      kind: { case: "chat", value: { chatId: idOf(chatId), kind } },
+      audience,
+    });
+  }
+
+  /** An event for one person, on all devices. */
+  toUser(userId: string, kind: UserEvent): void {
+    this.#events.user.push({
+      stream: userLog(userId),
+      kind: { case: "user", value: { kind } },
+      audience: {},
+    });
+  }
+
+  /** Writes the noted events; the last step before the commit. */
+  writeEvents(): void {
+    for (const part of order) {
+      for (const { stream, kind, audience } of this.#events[part]) {
+        const event = create(SyncEventSchema, { kind });
+        event.bundle = bundleFor(this.tables, SyncEventSchema, event);
+        const seq = (this.#heads.get(stream) ?? this.#log.head(stream)) + 1;
+        this.#log.write(stream, seq, event, audience);
+        this.#heads.set(stream, seq);
+      }
+    }
+  }
+
+  /** After the commit: makes the events visible to the connections. */
+  publish(): Outcome {
+    for (const [stream, seq] of this.#heads) this.#log.moveHead(stream, seq);
+    this.outcome.grown = [...this.#heads.keys()];
+    return this.outcome;
+  }
+}
+
+/** The name of a person's own stream in the log; on the wire it has no id. */
+export const userLog = (userId: string): string => `user:${userId}`;

@@ -1,0 +1,30 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+
+export type HttpHandler = (request: IncomingMessage, response: ServerResponse) => void;
+
+/** The desktop page is loaded from a file or another port, so every page may ask. No cookies. */
+const openToAllPages = {
+  "access-control-allow-origin": "*",
+  "access-control-expose-headers": "ETag, Retry-After, Content-Length",
+};
+const preflight = {
+  "access-control-allow-methods": "GET, HEAD, POST, PUT, PATCH, DELETE",
+  // "*" doesn't cover Authorization.
+  "access-control-allow-headers": "*, Authorization",
+  "access-control-max-age": "86400",
+};
+
+/** Sends each request to the part whose path it begins with; the page gets all others. */
+export function createHttpServer(parts: Record<string, HttpHandler>, page: HttpHandler): Server {
+  return createServer((request, response) => {
+    const part = Object.entries(parts).find(([path]) => request.url?.startsWith(path))?.[1];
+    if (!part) return page(request, response);
+    for (const [name, value] of Object.entries(openToAllPages)) response.setHeader(name, value);
+    if (request.method === "OPTIONS") response.writeHead(204, preflight).end();
+    else part(request, response);
+  });
+}
+
+/** "http://host:port" as the caller reached the service. */
+export const originOf = (request: IncomingMessage): string =>
+  `http://${request.headers.host ?? "127.0.0.1"}`;

@@ -1,0 +1,41 @@
+import { SyncService } from "@proto/ulmera/v1/events/service_pb";
+import { FeedbackService } from "@proto/ulmera/v1/feedback/service_pb";
+import { NewsService } from "@proto/ulmera/v1/news/service_pb";
+import { ActivityService } from "@proto/ulmera/v1/rpc/activity_pb";
+import { BotService } from "@proto/ulmera/v1/rpc/bot_pb";
+import { CallService } from "@proto/ulmera/v1/rpc/call_pb";
+import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
+import { DeviceService } from "@proto/ulmera/v1/rpc/device_pb";
+import { EventService } from "@proto/ulmera/v1/rpc/event_pb";
+import { InviteService } from "@proto/ulmera/v1/rpc/invite_pb";
+import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
+import { NotificationService } from "@proto/ulmera/v1/rpc/notification_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import type { Engine } from "./core/engine";
+import { MethodTable } from "./core/methods";
+
+/** Every method of the schema, with the rooms that answer it. */
+export function makeMethods(engine: Engine): MethodTable {
+  const methods = new MethodTable(engine);
+  methods.add(SyncService);
+  methods.add(TimelineService);
+  methods.add(ChatService);
+  methods.add(UserService);
+  methods.add(InviteService);
+  methods.add(NotificationService);
+  methods.add(MediaService);
+  methods.add(DeviceService, { setPushToken: () => ({}) });
+  // The client asks these by itself at its start: empty answers until they are built.
+  methods.add(EventService, { listChatEvents: () => ({}), getAgenda: () => ({}) });
+  methods.add(BotService, { listMyBots: () => ({}) });
+  methods.add(NewsService, { listNews: () => ({}) });
+  methods.add(ActivityService, {
+    setActivity: () => ({}),
+    setApplicationIcon: () => ({}),
+    getApplications: () => ({}),
+  });
+  methods.add(FeedbackService);
+  methods.add(CallService);
+  return methods;
+}
