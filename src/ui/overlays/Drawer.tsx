@@ -1,0 +1,46 @@
+import { Dialog as Primitive } from "radix-ui";
+import type { ComponentProps } from "react";
+import { cn } from "@/ui/cn";
+import { CloseButton } from "./CloseButton";
+import { OverlayPanel, type OverlayPanelProps, OverlayRoot } from "./OverlayPanel";
+
+/** A bottom sheet: closes by its button, the backdrop, a pull down and Escape. */
+export const Drawer = OverlayRoot;
+
+export function DrawerTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
+  return <Primitive.Trigger data-slot="drawer-trigger" {...props} />;
+}
+
+/** The sheet with its backdrop. */
+export function DrawerContent(props: Omit<OverlayPanelProps, "form">) {
+  return <OverlayPanel form="sheet" {...props} />;
+}
+
+export function DrawerCloseButton({ className, ...props }: ComponentProps<typeof CloseButton>) {
+  return (
+    <CloseButton data-slot="drawer-close" className={cn("top-3 right-3", className)} {...props} />
+  );
+}
+
+export function DrawerTitle({ className, ...props }: ComponentProps<typeof Primitive.Title>) {
+  return (
+    <Primitive.Title
+      data-slot="drawer-title"
+      className={cn("font-bold font-title text-base", className)}
+      {...props}
+    />
+  );
+}
+
+export function DrawerDescription({
+  className,
+  ...props
+}: ComponentProps<typeof Primitive.Description>) {
+  return (
+    <Primitive.Description
+      data-slot="drawer-description"
+      className={cn("text-muted-foreground text-sm", className)}
+      {...props}
+    />
+  );
+}

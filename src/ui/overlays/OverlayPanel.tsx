@@ -1,0 +1,104 @@
+import "./motion.css";
+import { motion } from "motion/react";
+import { Dialog as Primitive } from "radix-ui";
+import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
+import { cn } from "@/ui/cn";
+import { OverlayLayer, useOverlayLevel } from "./overlay-level";
+import { keepOpenForToasts } from "./toaster-region";
+import { useSheetDrag } from "./use-sheet-drag";
+
+/** Closes the overlay from inside; absent when the user can't close it. */
+const CloseContext = createContext<(() => void) | undefined>(undefined);
+
+export type OverlayRootProps = {
+  open: boolean;
+  /** Without it the user can't close the overlay. */
+  onOpenChange?: (open: boolean) => void;
+  children: ReactNode;
+};
+
+export function OverlayRoot({ open, onOpenChange, children }: OverlayRootProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <CloseContext value={onOpenChange && (() => onOpenChange(false))}>{children}</CloseContext>
+    </Primitive.Root>
+  );
+}
+
+export type OverlayForm = "dialog" | "sheet" | "page";
+
+export type OverlayPanelProps = ComponentProps<typeof Primitive.Content> & { form: OverlayForm };
+
+const formStyles: Record<OverlayForm, string> = {
+  dialog:
+    "popup-motion inset-x-0 top-0 bottom-(--kb-h) m-auto h-fit w-[calc(100%-2rem)] rounded-stage p-5 sm:max-w-96",
+  sheet:
+    "sheet-motion inset-x-0 bottom-(--kb-h) max-h-[min(var(--app-h)*0.92,var(--app-h)-6rem)] rounded-t-[28px] px-5 pt-8 pb-[calc(1.25rem+var(--safe-bottom))]",
+  page: "sheet-motion inset-x-0 bottom-(--kb-h) h-[calc(var(--app-h)-var(--titlebar-h))]",
+};
+
+/**
+ * The panel of every modal overlay with its backdrop. All forms are one element, so that a window
+ * that changes its size keeps what was typed into the panel.
+ */
+export function OverlayPanel({
+  form,
+  className,
+  style,
+  onInteractOutside,
+  children,
+  ...props
+}: OverlayPanelProps) {
+  const level = useOverlayLevel(form === "dialog" ? "popup" : "sheet");
+  const close = useContext(CloseContext);
+  const { style: dragStyle, ...drag } = useSheetDrag(form === "sheet" ? close : undefined);
+  return (
+    <Primitive.Portal>
+      <OverlayBackdrop style={{ zIndex: level }} />
+      <Primitive.Content
+        asChild
+        data-slot={form === "dialog" ? "dialog-content" : "drawer-content"}
+        {...props}
+        onInteractOutside={(event) => {
+          onInteractOutside?.(event);
+          keepOpenForToasts(event);
+        }}
+      >
+        <motion.div
+          {...drag}
+          style={{ ...style, ...dragStyle, zIndex: level }}
+          className={cn(
+            "fixed flex flex-col gap-4 bg-popover text-popover-foreground inset-ring-1 inset-ring-island-edge/70 shadow-dialog outline-hidden",
+            formStyles[form],
+            className,
+          )}
+        >
+          {form === "sheet" && <Handle />}
+          <OverlayLayer level={level}>{children}</OverlayLayer>
+        </motion.div>
+      </Primitive.Content>
+    </Primitive.Portal>
+  );
+}
+
+export function OverlayBackdrop({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
+  return (
+    <Primitive.Overlay
+      data-slot="overlay-backdrop"
+      className={cn("backdrop-motion fixed inset-0 bg-overlay/60", className)}
+      {...props}
+    />
+  );
+}
+
+/** The grabber, with room around it for a finger or a mouse. */
+function Handle() {
+  return (
+    <div
+      data-slot="drawer-handle"
+      className="absolute inset-x-0 top-0 flex h-8 cursor-grab touch-none justify-center pt-4"
+    >
+      <div className="h-1 w-25 rounded-full bg-foreground/18" />
+    </div>
+  );
+}
