@@ -1,0 +1,191 @@
+import { create, toBinary } from "@bufbuild/protobuf";
+import { AnySchema, anyPack } from "@bufbuild/protobuf/wkt";
+import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
+import { SyncResponseSchema } from "@proto/ulmera/v1/events/service_pb";
+import { type Frame, Kind } from "@proto/wsproto/transport/v1/transport_pb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { randomUuid, uuidFromString } from "./ids";
+import { createRpcClients } from "./rpc-clients";
+import { createRpcTransport, type RpcTransportOptions } from "./rpc-transport";
+import { FakeSocket } from "./testing/fake-socket";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+type Answer = (call: { method: string; headers: Record<string, string> }) => number;
+
+/** Clients on a line whose server answers each call with the status code that the test chooses. */
+function connect(answer: Answer, options: Partial<RpcTransportOptions> = {}) {
+  const sockets: FakeSocket[] = [];
+  const opens: Frame[] = [];
+  const createSocket = () => {
+    const socket = new FakeSocket();
+    socket.onFrame = (frame) => {
+      if (frame.kind === Kind.OPEN) opens.push(frame);
+      if (frame.kind !== Kind.HALF_CLOSE) return;
+      const call = opens.find(({ streamId }) => streamId === frame.streamId) as Frame;
+      const code = answer({ method: call.method.split("/").at(-1) ?? "", headers: call.headers });
+      queueMicrotask(() => socket.end(frame.streamId, code, code ? undefined : new Uint8Array()));
+    };
+    sockets.push(socket);
+    return socket;
+  };
+  const auth = { getToken: () => "old" };
+  const transport = createRpcTransport({ url: "ws://service", auth, createSocket, ...options });
+  return { transport, rpc: createRpcClients(transport), sockets, opens };
+}
+
+const randomId = () => uuidFromString(randomUuid());
+
+test("calls that are refused together cause one refresh and are repeated with the new token", async () => {
+  let token = "old";
+  const refresh = vi.fn(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    token = "new";
+    return true;
+  });
+  const onAuthLost = vi.fn();
+  const { rpc, sockets } = connect(
+    ({ headers, method }) =>
+      headers.authorization === "Bearer new" && method !== "JoinChat" ? 0 : 16,
+    { auth: { getToken: () => token, refresh }, onAuthLost },
+  );
+  sockets[0]?.open();
+  const calls = Array.from({ length: 10 }, () => rpc.timeline.getHistory({}));
+  const refused = rpc.chat.joinChat({}).catch((error) => error);
+  await vi.advanceTimersByTimeAsync(50);
+  expect(await Promise.all(calls)).toHaveLength(10);
+  expect(refresh).toHaveBeenCalledTimes(1);
+  // Refused with the new token too: final, but no word about the session.
+  expect(await refused).toMatchObject({ code: 16 });
+  expect(onAuthLost).not.toHaveBeenCalled();
+});
+
+test("a session is lost when no new token can be had, or at once when the server ended it", async () => {
+  const onAuthLost = vi.fn();
+  const refresh = vi.fn(async () => false);
+  const { rpc, sockets } = connect(() => 16, {
+    auth: { getToken: () => "old", refresh },
+    onAuthLost,
+  });
+  const [socket] = sockets;
+  socket?.open();
+  await expect(rpc.chat.joinChat({})).rejects.toMatchObject({ code: 16 });
+  expect(onAuthLost.mock.lastCall).toEqual(["rejected", ""]);
+
+  const revoked = create(DomainErrorSchema, {
+    detail: { case: "auth", value: { kind: { case: "sessionRevoked", value: {} } } },
+  });
+  const details = [toBinary(AnySchema, anyPack(DomainErrorSchema, revoked))];
+  if (socket) {
+    socket.onFrame = ({ kind, streamId }) => {
+      if (kind === Kind.HALF_CLOSE) {
+        socket.receive({ streamId, kind: Kind.END, status: { code: 16, details } });
+      }
+    };
+  }
+  await expect(rpc.chat.joinChat({})).rejects.toMatchObject({ code: 16 });
+  expect(onAuthLost.mock.lastCall).toEqual(["revoked", ""]);
+  expect(refresh).toHaveBeenCalledTimes(1);
+});
+
+type Clients = ReturnType<typeof connect>["rpc"];
+
+test.each<[string, (rpc: Clients) => Promise<unknown>, number, number]>([
+  ["reads", (rpc) => rpc.timeline.getHistory({}), 14, 4],
+  ["sends with a random id", (rpc) => rpc.timeline.sendMessage({ randomId: randomId() }), 4, 4],
+  ["joins", (rpc) => rpc.chat.joinChat({}), 14, 1],
+  ["reads what is missing", (rpc) => rpc.timeline.getHistory({}), 5, 1],
+])("a call that %s and fails with its code is tried so often", async (_, call, code, tries) => {
+  const { rpc, sockets, opens } = connect(() => code);
+  sockets[0]?.open();
+  const failure = call(rpc).catch((error) => error);
+  const triesAfter: number[] = [];
+  for (const wait of [0, 399, 1, 1200, 2999, 1]) {
+    await vi.advanceTimersByTimeAsync(wait);
+    triesAfter.push(opens.length);
+  }
+  expect(triesAfter).toEqual([1, 1, 2, 3, 3, 4].map((most) => Math.min(most, tries)));
+  expect(await failure).toMatchObject({ code });
+});
+
+test("an end without an answer fails the call", async () => {
+  const { rpc, sockets } = connect(() => 0);
+  const [socket] = sockets;
+  if (socket)
+    socket.onFrame = ({ kind, streamId }) => kind === Kind.HALF_CLOSE && socket.end(streamId);
+  socket?.open();
+  await expect(rpc.chat.joinChat({})).rejects.toThrow(
+    "ulmera.v1.rpc.ChatService.JoinChat: server closed stream without a response",
+  );
+});
+
+test("too much to send while offline fails those calls, and the next call connects anew", async () => {
+  const { rpc, transport, sockets } = connect(() => 0);
+  const text = "x".repeat(3_000_000);
+  const lost = [1, 2].map(() => rpc.chat.updateChat({ title: text }).catch((error) => error));
+  expect(await Promise.all(lost)).toMatchObject([{ code: 14 }, { code: 14 }]);
+  const next = rpc.chat.joinChat({});
+  sockets[1]?.open();
+  await next;
+  transport.close();
+  await expect(rpc.chat.joinChat({})).rejects.toMatchObject({ code: 1 });
+  expect(sockets).toHaveLength(2);
+});
+
+test("after a drop a new connection is made, sooner after a success than after failures", async () => {
+  vi.spyOn(Math, "random").mockReturnValue(0.999_999);
+  const { sockets } = connect(() => 0);
+  const waits = [500, 1000, 2000, 4000, 8000, 10_000, 10_000];
+  for (const [index, wait] of waits.entries()) {
+    sockets[index]?.drop();
+    await vi.advanceTimersByTimeAsync(wait - 1);
+    expect(sockets).toHaveLength(index + 1);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(sockets).toHaveLength(index + 2);
+  }
+  sockets.at(-1)?.open();
+  sockets.at(-1)?.drop();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(sockets).toHaveLength(waits.length + 2);
+});
+
+test("a stream carries requests and responses until its reader stops", async () => {
+  const { rpc, sockets } = connect(() => 0);
+  const [socket] = sockets;
+  socket?.open();
+  async function* requests() {
+    yield { kind: { case: "subscribe", value: {} } } as const;
+    await new Promise(() => {});
+  }
+  const events: unknown[] = [];
+  const payload = toBinary(SyncResponseSchema, create(SyncResponseSchema));
+  const reading = (async () => {
+    for await (const response of rpc.sync.sync(requests())) {
+      events.push(response.$typeName);
+      if (events.length === 2) break;
+    }
+  })();
+  await vi.advanceTimersByTimeAsync(0);
+  for (let count = 0; count < 2; count++) {
+    socket?.receive({ streamId: 1, kind: Kind.MSG, payload });
+  }
+  await reading;
+  expect(events).toEqual(Array(2).fill("ulmera.v1.events.SyncResponse"));
+  expect(socket?.kinds).toEqual([Kind.OPEN, Kind.MSG, Kind.RST]);
+});
+
+test("what the requests of a stream throw reaches the reader of its responses", async () => {
+  const { rpc, sockets } = connect(() => 0);
+  sockets[0]?.open();
+  // biome-ignore lint/correctness/useYield: it fails before the first request
+  async function* requests(): AsyncGenerator<object> {
+    throw new Error("no cursors");
+  }
+  const responses = rpc.sync.sync(requests())[Symbol.asyncIterator]();
+  await expect(responses.next()).rejects.toThrow("no cursors");
+});
