@@ -1,0 +1,88 @@
+import { type Chat, ChatKind, type ChatUserSettings } from "@proto/ulmera/v1/domain/chat_pb";
+import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
+import { translate } from "@/i18n/i18n";
+import { uuidToString } from "@/schema/ids";
+import { displayName } from "./names";
+import { type Maybe, type RecordsById, recordOf } from "./records";
+
+/** What a chat is to the reader: decides icons and wording. */
+export type PeerKind = "saved" | "private" | "bot" | "group" | "channel" | "forum" | "topic";
+
+/** Both ids that requests about a chat need. */
+export type ChatRef = { chatId: string; timelineId: string };
+
+/** The id of the other person in a direct chat; null for every other chat. */
+export function dmPeerId(chat: Maybe<Chat>, selfId: string | null): string | null {
+  if (chat?.kind !== ChatKind.DIRECT) return null;
+  const first = uuidToString(chat.dmUserAId);
+  return first === selfId ? uuidToString(chat.dmUserBId) : first;
+}
+
+function dmPeer(chat: Chat, users: RecordsById<User>, selfId: string | null): User | undefined {
+  return recordOf(users, dmPeerId(chat, selfId));
+}
+
+export function chatTitle(
+  chat: Maybe<Chat>,
+  users: RecordsById<User>,
+  selfId: string | null,
+): string {
+  if (chat?.kind === ChatKind.SAVED) return translate("ulmera.left.helpers.savedMessages");
+  if (chat?.kind === ChatKind.DIRECT) return displayName(dmPeer(chat, users, selfId));
+  return chat?.title || translate("ulmera.left.helpers.unknown");
+}
+
+export function peerKindOf(
+  chat: Maybe<Chat>,
+  users: RecordsById<User>,
+  selfId: string | null,
+): PeerKind {
+  switch (chat?.kind) {
+    case ChatKind.SAVED:
+      return "saved";
+    case ChatKind.DIRECT:
+      return dmPeer(chat, users, selfId)?.kind === UserKind.BOT ? "bot" : "private";
+    case ChatKind.GROUP:
+      return "group";
+    case ChatKind.CHANNEL:
+      return "channel";
+    case ChatKind.FORUM:
+      return "forum";
+    case ChatKind.TOPIC:
+      return "topic";
+    default:
+      return "private";
+  }
+}
+
+const kindLabels = {
+  saved: "ulmera.left.helpers.savedMessages",
+  private: "ulmera.left.helpers.privateChat",
+  bot: "ulmera.left.helpers.bot",
+  group: "ulmera.left.helpers.group",
+  channel: "ulmera.left.helpers.channel",
+  forum: "ulmera.left.helpers.forum",
+  topic: "ulmera.left.helpers.topic",
+} as const;
+
+/** The line under a chat's name: its handle, or that of its only other member, else its kind. */
+export function chatSubtitle(
+  chat: Maybe<Chat>,
+  users: RecordsById<User>,
+  selfId: string | null,
+): string {
+  if (!chat) return "";
+  const { handle } = (chat.kind === ChatKind.DIRECT ? dmPeer(chat, users, selfId) : chat) ?? {};
+  if (handle && chat.kind !== ChatKind.SAVED) return `@${handle}`;
+  return translate(kindLabels[peerKindOf(chat, users, selfId)]);
+}
+
+export function chatRefOf(chat: Maybe<Chat>): ChatRef | null {
+  const chatId = uuidToString(chat?.id);
+  const timelineId = uuidToString(chat?.timelineId);
+  return chatId === null || timelineId === null ? null : { chatId, timelineId };
+}
+
+export function isMuted(settings: Maybe<ChatUserSettings>, now = Date.now()): boolean {
+  return (settings?.mutedUntilMs ?? 0n) > now;
+}

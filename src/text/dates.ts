@@ -1,0 +1,79 @@
+import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import { translate } from "@/i18n/i18n";
+import { perLanguage } from "./per-language";
+import type { Maybe } from "./records";
+
+/** Milliseconds since 1970; the schema's are 64-bit integers. */
+export type Milliseconds = number | bigint;
+
+const DAY_MS = 86_400_000;
+
+const formatters = perLanguage((language) => {
+  const formatter = (options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(language, options);
+  return {
+    time: formatter({ hour: "2-digit", minute: "2-digit" }),
+    weekday: formatter({ weekday: "short" }),
+    shortDay: formatter({ day: "numeric", month: "short" }),
+    numericDate: formatter({ day: "2-digit", month: "2-digit", year: "2-digit" }),
+    longDay: formatter({ day: "numeric", month: "long" }),
+    longDate: formatter({ day: "numeric", month: "long", year: "numeric" }),
+    seenTime: formatter({ hour: "numeric", minute: "2-digit" }),
+    seenDate: formatter({ day: "numeric", month: "short", year: "numeric" }),
+  };
+});
+
+/** The local midnight at which the day of `date` begins. */
+export function startOfDay(date: Date): number {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
+}
+
+/** Calendar days from one moment to another. The day of a clock change has 23 or 25 hours. */
+function daysBetween(earlier: Date, later: Date): number {
+  return Math.round((startOfDay(later) - startOfDay(earlier)) / DAY_MS);
+}
+
+/** When a chat was last active: time, weekday, day or date, the further back the coarser. */
+export function formatListDate(seconds: Maybe<number>, now = Date.now()): string {
+  if (!seconds) return "";
+  const [date, today] = [new Date(seconds * 1000), new Date(now)];
+  const { time, weekday, shortDay, numericDate } = formatters();
+  const days = daysBetween(date, today);
+  if (days <= 0) return time.format(date);
+  if (days < 7) return weekday.format(date);
+  const isThisYear = date.getFullYear() === today.getFullYear();
+  return (isThisYear ? shortDay : numericDate).format(date);
+}
+
+export function formatTimeOfDay(ms: Milliseconds): string {
+  return formatters().time.format(Number(ms));
+}
+
+export function messageTimeLabel(message: Message): string {
+  return message.createdAtMs ? formatTimeOfDay(message.createdAtMs) : "";
+}
+
+/** The heading over the messages of one day. */
+export function formatDayHeader(ms: Milliseconds, now = Date.now()): string {
+  const [date, today] = [new Date(Number(ms)), new Date(now)];
+  const days = daysBetween(date, today);
+  if (days === 0) return translate("ulmera.middle.helpers.today");
+  if (days === 1) return translate("ulmera.middle.helpers.yesterday");
+  const { longDay, longDate } = formatters();
+  const isThisYear = date.getFullYear() === today.getFullYear();
+  return (isThisYear ? longDay : longDate).format(date);
+}
+
+export function formatLastSeen(ms: Maybe<Milliseconds>, now = Date.now()): string {
+  if (!ms) return translate("ulmera.right.info.lastSeenRecently");
+  const date = new Date(Number(ms));
+  const { seenTime, seenDate } = formatters();
+  switch (daysBetween(date, new Date(now))) {
+    case 0:
+      return translate("ulmera.right.info.lastSeenTodayAt", { time: seenTime.format(date) });
+    case 1:
+      return translate("ulmera.right.info.lastSeenYesterdayAt", { time: seenTime.format(date) });
+    default:
+      return translate("ulmera.right.info.lastSeenAtDate", { date: seenDate.format(date) });
+  }
+}

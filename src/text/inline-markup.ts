@@ -1,0 +1,214 @@
+import type { MessageEntity } from "@proto/ulmera/v1/domain/timeline_pb";
+import { linkRun } from "./auto-entities";
+import {
+  type InlineStyle,
+  plainEntity,
+  preEntity,
+  type TextWithEntities,
+  textUrlEntity,
+} from "./formatted-text";
+
+const fence = "```";
+
+/** In the order in which they are tried: a pair of backticks only where no fence closes. */
+const pairs: readonly (readonly [marker: string, style: InlineStyle])[] = [
+  ["**", "bold"],
+  ["__", "italic"],
+  ["~~", "strike"],
+  ["||", "spoiler"],
+  ["`", "code"],
+];
+
+const webAddress = /^(?:https?:\/\/|www\.)\S+$/i;
+
+/** Entities whose text is no prose: a marker in it is a part of a name or of code. */
+const literalKinds = new Set<MessageEntity["kind"]["case"]>([
+  "code",
+  "pre",
+  "mention",
+  "mentionName",
+  "roleMention",
+]);
+
+/** What markup may do at a position of the input. */
+const FREE = 0;
+/** Inside a web address: markup may end here, but doesn't begin, or the link would break. */
+const NO_START = 1;
+/** Inside a literal entity: every character stays. */
+const LITERAL = 2;
+
+function markupLimits(text: string, entities: readonly MessageEntity[]): Uint8Array {
+  const limits = new Uint8Array(text.length);
+  for (const { index, 0: link } of text.matchAll(linkRun)) {
+    limits.fill(NO_START, index, index + link.length);
+  }
+  for (const { offset, length, kind } of entities) {
+    if (literalKinds.has(kind.case)) limits.fill(LITERAL, offset, offset + length);
+  }
+  return limits;
+}
+
+/** Walks once over the input, builds the output and remembers where each position went. */
+class MarkupWalk {
+  position = 0;
+  output = "";
+  readonly found: MessageEntity[] = [];
+  readonly #moved: number[] = [];
+  readonly #limits: Uint8Array;
+
+  constructor(
+    readonly text: string,
+    entities: readonly MessageEntity[],
+  ) {
+    this.#limits = markupLimits(text, entities);
+  }
+
+  get mayStart(): boolean {
+    return this.#limits[this.position] === FREE;
+  }
+
+  /** Whether no literal character lies in the range. */
+  isMarkup(start: number, end: number): boolean {
+    return !this.#limits.subarray(start, end).includes(LITERAL);
+  }
+
+  has(marker: string, at = this.position): boolean {
+    return this.text.startsWith(marker, at) && this.isMarkup(at, at + marker.length);
+  }
+
+  /** Where the marker stands next, -1 when it doesn't. */
+  find(marker: string, from: number): number {
+    let at = this.text.indexOf(marker, from);
+    while (at >= 0 && !this.isMarkup(at, at + marker.length)) {
+      at = this.text.indexOf(marker, at + 1);
+    }
+    return at;
+  }
+
+  copyTo(end: number): void {
+    const shift = this.output.length - this.position;
+    this.output += this.text.slice(this.position, end);
+    for (; this.position < end; this.position++) this.#moved.push(this.position + shift);
+  }
+
+  removeTo(end: number): void {
+    for (; this.position < end; this.position++) this.#moved.push(this.output.length);
+  }
+
+  /** Of the input up to `next`, keeps `start` to `end` under an entity. */
+  keep(
+    start: number,
+    end: number,
+    next: number,
+    entity: (offset: number, length: number) => MessageEntity,
+  ): void {
+    this.removeTo(start);
+    const offset = this.output.length;
+    this.copyTo(end);
+    this.removeTo(next);
+    if (end > start) this.found.push(entity(offset, end - start));
+  }
+
+  /** The output place of an input position; the input's end is the output's. */
+  moved(position: number): number {
+    return this.#moved[position] ?? this.output.length;
+  }
+}
+
+/** Lines behind ">". The end of the quote stands for the line feed after its last line. */
+function quoteBlock(walk: MarkupWalk): boolean {
+  const { text } = walk;
+  const startsLine = walk.position === 0 || text[walk.position - 1] === "\n";
+  if (!startsLine || !walk.has(">") || !/[ \n]/.test(text[walk.position + 1] ?? "")) return false;
+  const offset = walk.output.length;
+  for (;;) {
+    walk.removeTo(walk.position + 1);
+    if (walk.has(" ")) walk.removeTo(walk.position + 1);
+    const feed = walk.find("\n", walk.position);
+    walk.copyTo(feed < 0 ? text.length : feed);
+    if (feed < 0) break;
+    if (!walk.has(">", feed + 1)) {
+      walk.removeTo(feed + 1);
+      break;
+    }
+    walk.copyTo(feed + 1);
+  }
+  const length = walk.output.length - offset;
+  if (length > 0) walk.found.push(plainEntity("blockquote", offset, length));
+  return true;
+}
+
+function fencedBlock(walk: MarkupWalk): boolean {
+  const { text } = walk;
+  if (!walk.has(fence)) return false;
+  let start = walk.position + fence.length;
+  const close = walk.find(fence, start);
+  if (close < 0) return false;
+  let language = "";
+  const feed = text.indexOf("\n", start);
+  if (feed >= 0 && feed < close && walk.isMarkup(start, feed + 1)) {
+    language = text.slice(start, feed).trim();
+    start = feed + 1;
+  }
+  let end = close;
+  if (end > start && walk.has("\n", end - 1)) {
+    end--;
+    if (end > start && walk.has("\r", end - 1)) end--;
+  }
+  walk.keep(start, end, close + fence.length, (offset, length) =>
+    preEntity(language, offset, length),
+  );
+  return true;
+}
+
+function markedPair(walk: MarkupWalk): boolean {
+  for (const [marker, style] of pairs) {
+    if (!walk.has(marker)) continue;
+    const start = walk.position + marker.length;
+    const end = walk.find(marker, start);
+    if (end <= start || walk.text.slice(start, end).includes("\n")) continue;
+    walk.keep(start, end, end + marker.length, (offset, length) =>
+      plainEntity(style, offset, length),
+    );
+    return true;
+  }
+  return false;
+}
+
+function namedLink(walk: MarkupWalk): boolean {
+  const { text } = walk;
+  if (!walk.has("[")) return false;
+  const start = walk.position + 1;
+  const end = walk.find("]", start);
+  if (end <= start || text[end + 1] !== "(" || text.slice(start, end).includes("\n")) return false;
+  const close = text.indexOf(")", end + 2);
+  const url = text.slice(end + 2, close);
+  if (close < 0 || !webAddress.test(url) || !walk.isMarkup(end, close + 1)) return false;
+  walk.keep(start, end, close + 1, (offset, length) => textUrlEntity(url, offset, length));
+  return true;
+}
+
+/**
+ * Turns typed markup into entities and moves the given ones to their new places. The first rule
+ * that fits takes its text as it is, so markup doesn't nest; markup that doesn't close stays.
+ */
+export function parseInlineMarkup(
+  text: string,
+  entities: readonly MessageEntity[] = [],
+): TextWithEntities {
+  const walk = new MarkupWalk(text, entities);
+  while (walk.position < text.length) {
+    const parsed =
+      walk.mayStart &&
+      (quoteBlock(walk) || fencedBlock(walk) || markedPair(walk) || namedLink(walk));
+    if (!parsed) walk.copyTo(walk.position + 1);
+  }
+  const moved = entities.map((entity) => {
+    const offset = walk.moved(entity.offset);
+    return { ...entity, offset, length: walk.moved(entity.offset + entity.length) - offset };
+  });
+  return {
+    text: walk.output,
+    entities: [...moved.filter(({ length }) => length > 0), ...walk.found],
+  };
+}

@@ -1,0 +1,30 @@
+import { PresenceMode, type User } from "@proto/ulmera/v1/domain/user_pb";
+import type { Presence } from "@proto/ulmera/v1/events/ephemeral_pb";
+import { translate } from "@/i18n/i18n";
+import { formatLastSeen } from "./dates";
+import type { Maybe } from "./records";
+
+/** What a person says about themselves; at least one of the two isn't empty. */
+export type CustomStatus = { emoji: string; text: string };
+
+export function lastSeenText(presence: Maybe<Presence>): string {
+  if (presence?.isOnline) return translate("ulmera.right.info.online");
+  return formatLastSeen(presence?.lastSeenAtMs);
+}
+
+/** The dot on an avatar; none while offline. */
+export function presenceDotState(
+  presence: Maybe<Presence>,
+  user: Maybe<User>,
+): "online" | "away" | "busy" | null {
+  if (!presence?.isOnline) return null;
+  if (user?.presenceMode === PresenceMode.AWAY) return "away";
+  return user?.presenceMode === PresenceMode.DND ? "busy" : "online";
+}
+
+export function activeCustomStatus(user: Maybe<User>, now = Date.now()): CustomStatus | null {
+  if (!user?.statusEmoji && !user?.statusText) return null;
+  const expiresAt = user.statusExpiresAtMs;
+  if (expiresAt && expiresAt <= now) return null;
+  return { emoji: user.statusEmoji, text: user.statusText };
+}
