@@ -34,10 +34,6 @@ export class DialSocket implements WireSocket {
     return this.#real !== null;
   }
 
-  get isOpened(): boolean {
-    return this.#isOpened;
-  }
-
   get isClosed(): boolean {
     return this.#isClosed;
   }

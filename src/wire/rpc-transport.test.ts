@@ -4,6 +4,7 @@ import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
 import { SyncResponseSchema } from "@proto/ulmera/v1/events/service_pb";
 import { type Frame, Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { TelemetrySink } from "@/telemetry/operations";
 import { randomUuid, uuidFromString } from "./ids";
 import { createRpcClients } from "./rpc-clients";
 import { createRpcTransport, type RpcTransportOptions } from "./rpc-transport";
@@ -188,4 +189,59 @@ test("what the requests of a stream throw reaches the reader of its responses", 
   }
   const responses = rpc.sync.sync(requests())[Symbol.asyncIterator]();
   await expect(responses.next()).rejects.toThrow("no cursors");
+});
+
+/** Writes down operations as "outcome name < parent". */
+function recordOperations() {
+  const lines: string[] = [];
+  const names: (string | undefined)[] = [];
+  const traceparentOf = (index: number) =>
+    `00-${"a".repeat(32)}-${String(index + 1).padStart(16, "0")}-01`;
+  const nameOf = (carrier?: { traceparent?: string }) =>
+    names.find((_, index) => traceparentOf(index) === carrier?.traceparent) ?? "none";
+  const telemetry: TelemetrySink = {
+    start: (name, _, parent) => {
+      const context = { traceparent: traceparentOf(names.push(name) - 1) };
+      return { context, end: (outcome) => lines.push(`${outcome} ${name} < ${nameOf(parent)}`) };
+    },
+    event: (name, attributes) => lines.push(`${name} ${JSON.stringify(attributes)}`),
+    state: () => () => {},
+  };
+  return { telemetry, lines, nameOf };
+}
+
+test("a call is one operation around its attempts, and the server sees the attempt", async () => {
+  const { telemetry, lines, nameOf } = recordOperations();
+  const codes = [14, 0];
+  const { rpc, sockets, opens } = connect(() => codes.shift() ?? 0, { telemetry });
+  sockets[0]?.open();
+  const call = rpc.news.getNews({});
+  await vi.advanceTimersByTimeAsync(400);
+  await call;
+  const [whole, attempt] = ["rpc.", "rpc.attempt."].map(
+    (part) => `${part}ulmera.v1.news.NewsService/GetNews`,
+  );
+  expect(lines).toEqual([
+    `error ${attempt} < ${whole}`,
+    `ok ${attempt} < ${whole}`,
+    `ok ${whole} < none`,
+  ]);
+  expect(opens.map(({ headers }) => nameOf(headers))).toEqual([attempt, attempt]);
+});
+
+test("an aborted stream is recorded as cancelled", async () => {
+  const { telemetry, lines } = recordOperations();
+  const { rpc, sockets } = connect(() => 0, { telemetry });
+  sockets[0]?.open();
+  const controller = new AbortController();
+  async function* requests() {
+    await new Promise(() => {});
+  }
+  const responses = rpc.sync.sync(requests(), { signal: controller.signal });
+  const reading = responses[Symbol.asyncIterator]().next();
+  await vi.advanceTimersByTimeAsync(0);
+  controller.abort();
+  await expect(reading).rejects.toMatchObject({ code: 1 });
+  expect(lines.filter((line) => line.startsWith("cancelled"))).toHaveLength(2);
+  expect(lines).toContain('rpc.stream.closed {"messages":0,"complete":false}');
 });

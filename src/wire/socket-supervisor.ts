@@ -34,7 +34,7 @@ export class SocketSupervisor {
   #attempt = 0;
   #url = "";
   #socket: DialSocket | null = null;
-  #openedAt = 0;
+  #openedAt = Number.POSITIVE_INFINITY;
   /** The wait for the next dial, or the limit of the running one. */
   #timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -50,11 +50,12 @@ export class SocketSupervisor {
   createSocket(url: string): WireSocket {
     const socket = new DialSocket({
       onOpen: () => this.#opened(),
-      onClose: () => this.#closed(socket),
+      onClose: () => this.#closed(),
     });
     this.#stopTimer();
     this.#url = url;
     this.#socket = socket;
+    this.#openedAt = Number.POSITIVE_INFINITY;
     if (this.#isEnabled) this.#schedule();
     else this.phase.set(DialPhase.Idle);
     return socket;
@@ -120,11 +121,9 @@ export class SocketSupervisor {
     this.phase.set(DialPhase.Connected);
   }
 
-  #closed(socket: DialSocket): void {
-    // The transport may have moved on to another socket.
-    if (socket !== this.#socket) return;
+  #closed(): void {
     this.#stopTimer();
-    if (socket.isOpened && Date.now() - this.#openedAt >= STABLE_AFTER_MS) this.#attempt = 0;
+    if (Date.now() - this.#openedAt >= STABLE_AFTER_MS) this.#attempt = 0;
   }
 
   #stopTimer(): void {

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DialPhase } from "./phases";
+import { SocketSupervisor } from "./socket-supervisor";
+import { FakeSocket } from "./testing/fake-socket";
+import { WsTransport } from "./ws-transport";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 0 });
+  vi.spyOn(Math, "random").mockReturnValue(0);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** A transport that asks the supervisor for its sockets, and the real ones that were dialled. */
+function supervise() {
+  const dialled: FakeSocket[] = [];
+  const supervisor = new SocketSupervisor({
+    createSocket: () => {
+      dialled.push(new FakeSocket());
+      return dialled.at(-1) as FakeSocket;
+    },
+  });
+  const transport = new WsTransport("ws://service", {
+    createSocket: (url) => supervisor.createSocket(url),
+    reconnect: true,
+    backoff: { initialMs: 1, maxMs: 1 },
+  });
+  const state = () => [dialled.length, supervisor.phase.get(), supervisor.nextRetryAt.get()];
+  return { supervisor, transport, dialled, state };
+}
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+test("nothing is dialled until enabled; a short connection is followed by a wait, a long one not", async () => {
+  const { supervisor, dialled, state } = supervise();
+  await pass(60_000);
+  expect(state()).toEqual([0, DialPhase.Idle, null]);
+  supervisor.enable();
+  supervisor.enable();
+  expect(state()).toEqual([1, DialPhase.Dialing, null]);
+
+  dialled[0]?.open();
+  await pass(9_000);
+  dialled[0]?.drop();
+  expect(state()).toEqual([1, DialPhase.Connected, null]);
+  await pass(0);
+  expect(state()).toEqual([1, DialPhase.Waiting, 69_000 + 750]);
+  await pass(750);
+  expect(state()).toEqual([2, DialPhase.Dialing, null]);
+
+  dialled[1]?.open();
+  await pass(10_000);
+  dialled[1]?.drop();
+  await pass(0);
+  expect(state()).toEqual([3, DialPhase.Dialing, null]);
+});
+
+test("a dial that hangs is given up after 10 s; a hurried one doesn't shorten the next wait", async () => {
+  const { supervisor, state } = supervise();
+  supervisor.enable();
+  await pass(9_999);
+  expect(state()).toEqual([1, DialPhase.Dialing, null]);
+  await pass(2);
+  expect(state()).toEqual([1, DialPhase.Waiting, 10_001 + 750]);
+  supervisor.retryNow();
+  supervisor.retryNow();
+  expect(state()).toEqual([2, DialPhase.Dialing, null]);
+  await pass(10_001);
+  expect(state()).toEqual([2, DialPhase.Waiting, 20_002 + 1_500]);
+});
+
+test("once disabled, a wait ends and a connection isn't replaced", async () => {
+  const waiting = supervise();
+  waiting.supervisor.enable();
+  waiting.dialled[0]?.drop();
+  await pass(0);
+  waiting.supervisor.disable();
+  expect(waiting.state()).toEqual([1, DialPhase.Idle, null]);
+
+  const connected = supervise();
+  connected.supervisor.enable();
+  connected.dialled[0]?.open();
+  connected.supervisor.disable();
+  expect(connected.state()).toEqual([1, DialPhase.Connected, null]);
+  connected.dialled[0]?.drop();
+  await pass(60_000);
+  expect([waiting.state(), connected.state()]).toEqual([
+    [1, DialPhase.Idle, null],
+    [1, DialPhase.Idle, null],
+  ]);
+});
+
+test("the late close of a socket that was given up leaves its successor alone", async () => {
+  const { supervisor, transport, dialled } = supervise();
+  supervisor.enable();
+  transport.close();
+  supervisor.createSocket("ws://service");
+  supervisor.retryNow();
+  dialled[0]?.drop();
+  await pass(10_000);
+  expect(dialled.map(({ closedWith }) => closedWith)).toEqual([1000, 1000]);
+});
