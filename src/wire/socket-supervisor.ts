@@ -34,6 +34,7 @@ export class SocketSupervisor {
   #attempt = 0;
   #url = "";
   #socket: DialSocket | null = null;
+  /** Never, until the current socket opens. */
   #openedAt = Number.POSITIVE_INFINITY;
   /** The wait for the next dial, or the limit of the running one. */
   #timer: ReturnType<typeof setTimeout> | undefined;
