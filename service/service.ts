@@ -4,6 +4,7 @@ import { Engine } from "./core/engine";
 import type { MethodTable } from "./core/methods";
 import { servePage } from "./http/page";
 import { createHttpServer } from "./http/server";
+import { tokenLayout } from "./identity/tokens";
 import { makeMethods } from "./methods";
 import type { ServiceOptions } from "./options";
 
@@ -17,7 +18,7 @@ export type Service = {
 /** Starts everything that the client talks to. `pageFolder` holds the built page. */
 export async function startService(options: ServiceOptions, pageFolder: string): Promise<Service> {
   const clock = new Clock();
-  const engine = new Engine(options.data, clock);
+  const engine = new Engine(options.data, clock, [tokenLayout]);
   const methods = makeMethods(engine);
   const server = createHttpServer({}, servePage(pageFolder));
   await new Promise<void>((resolve, reject) => {

@@ -1,3 +1,4 @@
+import { crc32 } from "node:zlib";
 import { openTables, recordLayout, type Tables } from "../records/tables";
 import type { Clock } from "./clock";
 import { Database } from "./database";
@@ -27,10 +28,10 @@ const plainLayout = `
 `;
 
 /**
- * Raise it with every change of a table: there are no migrations, a directory of another number is
- * emptied at the start.
+ * There are no migrations: a directory of another layout is emptied at the start. A changed table
+ * makes another layout by itself; raise this number when stored records mean something else.
  */
-const LAYOUT = 1;
+const MEANING = 1;
 
 /** Storage and the one way to change it. */
 export class Engine {
@@ -50,10 +51,12 @@ export class Engine {
   ) {
     this.database = new Database(folder);
     const stored = this.database.one<{ user_version: number }>("PRAGMA user_version")?.user_version;
-    this.isNew = stored !== LAYOUT;
+    const statements = [recordLayout, eventLogLayout, plainLayout, ...layouts];
+    const layout = crc32([MEANING, ...statements].join("\n")) >>> 1;
+    this.isNew = stored !== layout;
     if (this.isNew) {
       if (stored) console.log("The stored data is of another version of Ulmera and is deleted.");
-      this.database.reset([recordLayout, eventLogLayout, plainLayout, ...layouts], LAYOUT);
+      this.database.reset(statements, layout);
     }
     this.tables = openTables(this.database);
     this.log = new EventLog(this.database);
