@@ -14,3 +14,10 @@ export function Section({ title, className, children }: Props) {
     </section>
   );
 }
+
+/** Controls side by side. */
+export function Row({ className, children }: Omit<Props, "title">) {
+  return (
+    <div className={cn("mb-3 flex flex-wrap items-center gap-2.5", className)}>{children}</div>
+  );
+}

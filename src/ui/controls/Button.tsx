@@ -1,5 +1,5 @@
 import { Slot } from "radix-ui";
-import type { ComponentProps } from "react";
+import type { ComponentProps, MouseEvent } from "react";
 import { cn } from "@/ui/cn";
 import { Spinner } from "./Spinner";
 import { focusRing } from "./styles";
@@ -35,7 +35,7 @@ export type ButtonProps = ComponentProps<"button"> & {
   size?: keyof typeof sizes;
   /** Draws the single child, such as a link, as the button. */
   asChild?: boolean;
-  /** A spinner stands in the place of the icon; the button can't be pressed. */
+  /** A spinner stands before the label, in the place of an icon; pressing does nothing. */
   loading?: boolean;
 };
 
@@ -44,7 +44,7 @@ export function Button({
   size = "default",
   asChild = false,
   loading = false,
-  disabled,
+  onClick,
   className,
   children,
   ...props
@@ -57,6 +57,7 @@ export function Button({
       "inline-flex shrink-0 select-none items-center justify-center gap-2 whitespace-nowrap font-semibold",
       "transition-[background-color,filter,scale] duration-150 active:scale-97",
       "disabled:pointer-events-none disabled:opacity-50 aria-disabled:pointer-events-none aria-disabled:opacity-50",
+      loading && "pointer-events-none [&>svg:not([data-slot=spinner])]:hidden",
       "[&_svg]:pointer-events-none [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:stroke-2",
       focusRing,
       variants[variant],
@@ -66,7 +67,7 @@ export function Button({
   };
   if (asChild) {
     return (
-      <Slot.Root {...shared} {...props}>
+      <Slot.Root {...shared} {...props} onClick={onClick}>
         {children}
       </Slot.Root>
     );
@@ -76,7 +77,8 @@ export function Button({
       type="button"
       {...shared}
       {...props}
-      disabled={disabled || loading}
+      // Not disabled while loading: that would take the keyboard's place on the page away.
+      onClick={loading ? ignore : onClick}
       aria-busy={loading || undefined}
     >
       {loading && <Spinner />}
@@ -84,3 +86,6 @@ export function Button({
     </button>
   );
 }
+
+/** Enter in a field presses the form's button too; this keeps it from sending twice. */
+const ignore = (event: MouseEvent) => event.preventDefault();

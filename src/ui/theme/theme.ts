@@ -2,6 +2,7 @@ import "./base.css";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import { ValueStore } from "@/lib/store/value-store";
 import { isThemeName, resolveTheme, THEMES, type ThemeChoice, type ThemeName } from "./themes";
+import { syncTitleBarOverlay } from "./title-bar-overlay";
 
 /** The user's choice of colours; follows the other tabs. */
 export const themeChoice = new PersistedValue<ThemeChoice>("ulmera-theme", {
@@ -44,6 +45,7 @@ function showTheme(name: ThemeName): void {
     const colour = getComputedStyle(root).getPropertyValue("--secondary").trim();
     const meta = document.querySelector('meta[name="theme-color"]');
     if (colour && meta) meta.setAttribute("content", `hsl(${colour})`);
+    syncTitleBarOverlay();
   });
 }
 

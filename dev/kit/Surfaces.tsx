@@ -1,0 +1,123 @@
+import { Command } from "cmdk";
+import { Archive, Ellipsis, MessagesSquare, PhoneOff, Search } from "lucide-react";
+import { BrandMark } from "@/ui/BrandMark";
+import { Badge, CountBadge } from "@/ui/controls/Badge";
+import { Button } from "@/ui/controls/Button";
+import { Card, CardContent, CardFooter } from "@/ui/controls/Card";
+import { Chip } from "@/ui/controls/Chip";
+import { CommandItem, CommandShortcut } from "@/ui/controls/CommandItem";
+import { EmptyState } from "@/ui/controls/EmptyState";
+import { IconButton } from "@/ui/controls/IconButton";
+import { Island } from "@/ui/controls/Island";
+import { IslandHeader } from "@/ui/controls/IslandHeader";
+import { LoadingRows } from "@/ui/controls/LoadingRows";
+import { Row, Section } from "./Section";
+import { useSample } from "./sample";
+
+export function Surfaces() {
+  const sample = useSample();
+  const lines = (title: string, text: string) => (
+    <div className="min-w-0 flex-1">
+      <p className="truncate font-semibold">{title}</p>
+      <p className="truncate text-muted-foreground text-xs">{text}</p>
+    </div>
+  );
+  return (
+    <>
+      <Section title="Islands">
+        <div className="grid gap-3">
+          <Island animated innerClassName="flex items-center px-4 py-3">
+            {lines(sample("Connecting…", "Соединение…"), "Lantern launch")}
+            <IconButton
+              icon={<PhoneOff />}
+              variant="danger"
+              title={sample("Leave call", "Покинуть звонок")}
+            />
+          </Island>
+          <Island shimmer innerClassName="px-4 py-3">
+            {lines(sample("Loading island", "Остров загружается"), sample("Shimmer", "Мерцание"))}
+          </Island>
+          <IslandHeader
+            floating
+            onRowClick={() => {}}
+            rowLabel={sample("Open info", "Открыть сведения")}
+            className="-m-2"
+            rowClassName="pl-4"
+            below={
+              <p className="border-border border-t px-4 py-2 text-accent text-xs">
+                {sample("Pinned message", "Закреплённое сообщение")}
+              </p>
+            }
+          >
+            {lines(
+              sample("Floating header", "Плавающая шапка"),
+              sample("The row is a button", "Строка нажимается"),
+            )}
+            <IconButton icon={<Search />} title={sample("Search", "Поиск")} />
+            <IconButton icon={<Ellipsis />} title={sample("More", "Ещё")} />
+          </IslandHeader>
+        </div>
+      </Section>
+      <Section title="Cards and rows">
+        <Card size="sm">
+          <CardContent>{lines("Lantern launch", sample("24 members", "24 участника"))}</CardContent>
+          <CardFooter>
+            <Button size="sm" variant="outline">
+              {sample("Open", "Открыть")}
+            </Button>
+          </CardFooter>
+        </Card>
+        <Command className="mt-3 rounded-xl bg-popover p-1.5 shadow-popup" label="Command">
+          <Command.List aria-label={sample("Actions", "Действия")}>
+            <CommandItem checked>{sample("Chosen", "Выбрано")}</CommandItem>
+            <CommandItem>
+              <Archive />
+              {sample("Archive", "В архив")}
+              <CommandShortcut>Ctrl+E</CommandShortcut>
+            </CommandItem>
+            <CommandItem disabled>{sample("Disabled", "Недоступно")}</CommandItem>
+          </Command.List>
+        </Command>
+      </Section>
+      <Section title="Badges and chips">
+        <Row>
+          <CountBadge count={2} />
+          <CountBadge count={23} />
+          <CountBadge count={128} />
+          <Badge variant="accent">@</Badge>
+          <CountBadge count={7} variant="quiet" />
+        </Row>
+        <Row className="gap-0.5">
+          <Chip active count={31}>
+            {sample("All Chats", "Все чаты")}
+          </Chip>
+          <Chip count={25}>💼 {sample("Work", "Работа")}</Chip>
+          <Chip>
+            <Archive />
+            {sample("Archive", "Архив")}
+          </Chip>
+        </Row>
+        <Row className="gap-6">
+          <BrandMark />
+          <BrandMark size={80} />
+          <span className="relative size-20 overflow-hidden rounded-xl bg-card">
+            <BrandMark isBeam size={80} className="opacity-40" />
+          </span>
+        </Row>
+      </Section>
+      <Section title="Nothing here yet">
+        <EmptyState
+          icon={<MessagesSquare />}
+          title={sample("No threads yet", "Обсуждений пока нет")}
+          hint={sample(
+            "Reply to a message in a thread and it shows up here.",
+            "Ответьте на сообщение в обсуждении, и оно появится здесь.",
+          )}
+        />
+      </Section>
+      <Section title="Loading">
+        <LoadingRows />
+      </Section>
+    </>
+  );
+}

@@ -1,0 +1,53 @@
+import { type ReactNode, useId } from "react";
+import { cn } from "@/ui/cn";
+import { Switch } from "./Switch";
+
+type SettingRowProps = {
+  label: ReactNode;
+  /** A quiet line under the label. */
+  hint?: ReactNode;
+  control: ReactNode;
+  className?: string;
+};
+
+const rowStyles = "flex min-h-11 items-center justify-between gap-4 py-1.5 text-sm";
+
+function RowText({ label, hint }: Pick<SettingRowProps, "label" | "hint">) {
+  return (
+    <span className="min-w-0">
+      {label}
+      {hint && <span className="block text-muted-foreground text-xs">{hint}</span>}
+    </span>
+  );
+}
+
+/** One setting: what it is on the left, how it is changed on the right. */
+export function SettingRow({ label, hint, control, className }: SettingRowProps) {
+  return (
+    <div data-slot="setting-row" className={cn(rowStyles, className)}>
+      <RowText label={label} hint={hint} />
+      <span className="shrink-0">{control}</span>
+    </div>
+  );
+}
+
+type SwitchRowProps = Omit<SettingRowProps, "control"> & {
+  checked: boolean;
+  onCheckedChange: (checked: boolean) => void;
+  disabled?: boolean;
+};
+
+/** A setting that is on or off; the whole row switches it. */
+export function SwitchRow({ label, hint, className, ...props }: SwitchRowProps) {
+  const id = useId();
+  return (
+    <label
+      htmlFor={id}
+      data-slot="setting-row"
+      className={cn(rowStyles, "cursor-pointer has-disabled:cursor-default", className)}
+    >
+      <RowText label={label} hint={hint} />
+      <Switch id={id} {...props} />
+    </label>
+  );
+}
