@@ -16,4 +16,26 @@ export class Clock {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
   }
+
+  /** Runs the work once, after this much of the service's time. Answers how to call it off. */
+  after(ms: number, work: () => void): () => void {
+    const due = this.now() + ms;
+    let timer: NodeJS.Timeout | undefined;
+    const stop = () => {
+      clearTimeout(timer);
+      stopListening();
+    };
+    const wait = () => {
+      clearTimeout(timer);
+      const rest = due - this.now();
+      if (rest > 0) timer = setTimeout(wait, rest);
+      else {
+        stop();
+        work();
+      }
+    };
+    const stopListening = this.onAdvance(wait);
+    timer = setTimeout(wait, ms);
+    return stop;
+  }
 }

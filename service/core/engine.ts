@@ -67,14 +67,7 @@ export class Engine {
    * way; when the work throws, nothing has happened.
    */
   transact<T>(work: (tx: Transaction) => T): T {
-    const tx = new Transaction(
-      this.database,
-      this.tables,
-      this.clock.now(),
-      this.hub,
-      this.log,
-      this.#ids,
-    );
+    const tx = this.#newTransaction();
     const result = this.database.transaction(() => {
       const made = work(tx);
       tx.writeEvents();
@@ -84,7 +77,17 @@ export class Engine {
     return result;
   }
 
+  /** Looks at the data outside of a call. Nothing interleaves, so all of it is of one moment. */
+  look<T>(at: (tx: Transaction) => T): T {
+    return at(this.#newTransaction());
+  }
+
   close(): void {
     this.database.close();
+  }
+
+  #newTransaction(): Transaction {
+    const { database, tables, clock, hub, log } = this;
+    return new Transaction(database, tables, clock.now(), hub, log, this.#ids);
   }
 }

@@ -1,4 +1,4 @@
-import { fromBinary, toBinary } from "@bufbuild/protobuf";
+import { create, fromBinary, toBinary } from "@bufbuild/protobuf";
 import type { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { type SyncEvent, SyncEventSchema } from "@proto/ulmera/v1/events/events_pb";
 import type { Database } from "./database";
@@ -11,7 +11,8 @@ export const eventLogLayout = `
 
 /** Who of a stream's readers gets an event; the others see a gap in `seq`. */
 export type Audience = { onlyFor?: string; needs?: ChatPermission };
-export type LoggedEvent = Audience & { seq: number; event: SyncEvent };
+/** `size`: the bytes that the event takes when it is sent. */
+export type LoggedEvent = Audience & { seq: number; size: number; event: SyncEvent };
 
 type EventRow = { seq: number; onlyFor: string | null; needs: number | null; body: Uint8Array };
 
@@ -23,18 +24,28 @@ type EventRow = { seq: number; onlyFor: string | null; needs: number | null; bod
 export class EventLog {
   readonly #database: Database;
   readonly #heads = new Map<string, number>();
+  /** The first places of the streams that were trimmed. */
+  readonly #starts = new Map<string, number>();
 
   constructor(database: Database) {
     this.#database = database;
-    const rows = database.all<{ stream: string; head: number }>(
-      "SELECT stream, MAX(seq) AS head FROM events GROUP BY stream",
+    const rows = database.all<{ stream: string; start: number; head: number }>(
+      "SELECT stream, MIN(seq) AS start, MAX(seq) AS head FROM events GROUP BY stream",
     );
-    for (const { stream, head } of rows) this.#heads.set(stream, head);
+    for (const { stream, start, head } of rows) {
+      this.#heads.set(stream, head);
+      if (start > 1) this.#starts.set(stream, start);
+    }
   }
 
   /** The place of the last event; 0 for a stream that never had one. */
   head(stream: string): number {
     return this.#heads.get(stream) ?? 0;
+  }
+
+  /** The place of the first event that is kept. */
+  start(stream: string): number {
+    return this.#starts.get(stream) ?? 1;
   }
 
   /** Writes one event inside the running transaction; the caller tells the new place afterwards. */
@@ -67,7 +78,18 @@ export class EventLog {
         seq,
         onlyFor: onlyFor ?? undefined,
         needs: needs ?? undefined,
+        size: body.length,
         event: fromBinary(SyncEventSchema, body),
       }));
+  }
+
+  /** Forgets a stream's events: places from before lead nowhere. Only tests do that. */
+  trim(stream: string): void {
+    const start = this.head(stream) + 2;
+    this.#database.run("DELETE FROM events WHERE stream = ?", stream);
+    // An event for nobody keeps the place over a restart.
+    this.write(stream, start, create(SyncEventSchema), { onlyFor: "nobody" });
+    this.#starts.set(stream, start);
+    this.moveHead(stream, start);
   }
 }
