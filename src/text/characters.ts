@@ -2,13 +2,18 @@
  * Characters as readers count them: an emoji or a letter with its accents is one, however many
  * code units it takes. Lengths stay code units, as everywhere else.
  */
+
 const splitter = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
 export function* charactersOf(text: string): Generator<string> {
   for (const { segment } of splitter.segment(text)) yield segment;
 }
 
+const twoLetters = /^[A-Za-zА-яЁё]{2}/;
+
 export function firstCharacter(text: string): string {
+  // Every avatar in a list asks, and the splitter takes ten times as long.
+  if (twoLetters.test(text)) return text.charAt(0);
   return splitter.segment(text).containing(0)?.segment ?? "";
 }
 

@@ -21,6 +21,9 @@ const pairs: readonly (readonly [marker: string, style: InlineStyle])[] = [
 
 const webAddress = /^(?:https?:\/\/|www\.)\S+$/i;
 
+/** Addresses and handles. Without a marker inside them they would name something else. */
+const wholeRun = new RegExp(`${linkRun.source}|@[a-z]\\w+`, "gi");
+
 /** Entities whose text is no prose: a marker in it is a part of a name or of code. */
 const literalKinds = new Set<MessageEntity["kind"]["case"]>([
   "code",
@@ -32,15 +35,15 @@ const literalKinds = new Set<MessageEntity["kind"]["case"]>([
 
 /** What markup may do at a position of the input. */
 const FREE = 0;
-/** Inside a web address: markup may end here, but doesn't begin, or the link would break. */
+/** Inside an address or a handle: markup may end here but doesn't begin. */
 const NO_START = 1;
 /** Inside a literal entity: every character stays. */
 const LITERAL = 2;
 
 function markupLimits(text: string, entities: readonly MessageEntity[]): Uint8Array {
   const limits = new Uint8Array(text.length);
-  for (const { index, 0: link } of text.matchAll(linkRun)) {
-    limits.fill(NO_START, index, index + link.length);
+  for (const { index, 0: run } of text.matchAll(wholeRun)) {
+    limits.fill(NO_START, index, index + run.length);
   }
   for (const { offset, length, kind } of entities) {
     if (literalKinds.has(kind.case)) limits.fill(LITERAL, offset, offset + length);

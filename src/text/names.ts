@@ -3,7 +3,7 @@ import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { translate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
 import { firstCharacter } from "./characters";
-import { type Maybe, type RecordsById, recordOf } from "./records";
+import type { Maybe, RecordsById } from "./records";
 
 /** What a person is called; `fallback` when there is no person or no name. */
 export function displayNameOr(user: Maybe<User>, fallback: string): string {
@@ -31,7 +31,7 @@ export function senderDisplayName(user: Maybe<User>): string {
 /** Empty when the message names no sender; "Unknown" when that user isn't loaded. */
 export function senderNameOf(message: Message, users: RecordsById<User>): string {
   const senderId = uuidToString(message.senderUserId);
-  return senderId === null ? "" : displayName(recordOf(users, senderId));
+  return senderId === null ? "" : displayName(users.get(senderId));
 }
 
 /** Up to two letters for an avatar without a picture. */

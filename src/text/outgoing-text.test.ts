@@ -67,12 +67,14 @@ describe("markup", () => {
       "[a](javascript:b) [c](http://)",
     ],
     [
-      "addresses stay whole",
-      "https://x.org/__init__.py __a__",
-      "https://x.org/__init__.py a",
+      "addresses and handles stay whole",
+      "https://x.org/__init__.py @dev__ops__x __a__",
+      "https://x.org/__init__.py @dev__ops__x a",
+      "mention: @dev__ops__x",
       "italic: a",
     ],
     ["around an address", "**https://x.org**", "https://x.org", "bold: https://x.org"],
+    ["around a handle", "__@ann__", "@ann", "italic: @ann"],
   ])("%s", (_, input, ...expected) => {
     expect(sent(input)).toEqual(expected);
   });

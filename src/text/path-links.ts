@@ -4,6 +4,7 @@ import { FeedbackCategory } from "@proto/ulmera/v1/domain/feedback_pb";
  * Path links are the small route language of news posts: "settings/privacy", "chat/@team/pinned".
  * The catalogue says what exists; the first entry that fits is meant.
  */
+
 export const PATH_LINK_SETTINGS_SECTIONS = [
   "security",
   "privacy",

@@ -44,6 +44,11 @@ function wordlessPreview(message: Message, files: PreviewSources["files"]): stri
   return translate(`ulmera.left.helpers.${message.reply ? "reply" : "message"}`);
 }
 
+/** Whether the first share link in a text leads to a call. Most texts can't hold one. */
+function invitesToCall(text: string): boolean {
+  return text.includes("call/") && findJoinLinkInText(text)?.kind === "call";
+}
+
 function contentPreview(message: Message, text: string, sources: PreviewSources): string {
   const { files, users, chatKind, override } = sources;
   if (message.isDeleted) return translate("ulmera.left.helpers.deletedMessage");
@@ -61,7 +66,7 @@ function contentPreview(message: Message, text: string, sources: PreviewSources)
       : translate("ulmera.left.helpers.todo");
   }
   if (!text) return wordlessPreview(message, files);
-  return findJoinLinkInText(text)?.kind === "call" ? translate("ulmera.calls.invite.title") : text;
+  return invitesToCall(text) ? translate("ulmera.calls.invite.title") : text;
 }
 
 /** The line under a chat's name. */
@@ -82,11 +87,11 @@ export function messagePreview(
   files: RecordsById<MediaFile>,
   override?: PreviewOverride,
 ): string {
+  const known = pollTodoPreview(override);
+  if (known !== null) return known;
   const { contentKind, fileIds } = message;
   const hasWords = contentKind !== ContentKind.POLL && contentKind !== ContentKind.TODO;
   const text = hasWords ? (message.text?.text.trim() ?? "") : "";
-  const known = pollTodoPreview(override);
-  if (known !== null) return known;
   if (text && fileIds.length === 0) return text;
   const label = contentPreview(message, "", { files });
   return text ? `${label}, ${truncateWithEllipsis(text, 100)}` : label;

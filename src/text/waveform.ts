@@ -2,6 +2,8 @@
  * The loudness of a voice message: levels from 0 to 31, packed in 5 bits each. Level i begins at
  * bit 5i, counted from the lowest bit of the first byte.
  */
+
+/** How many levels a recorded message has. */
 export const VOICE_WAVEFORM_SAMPLES = 63;
 
 const BITS = 5;
