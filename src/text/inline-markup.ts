@@ -11,7 +11,7 @@ import {
 const fence = "```";
 
 /** In the order in which they are tried: a pair of backticks only where no fence closes. */
-const pairs: readonly (readonly [marker: string, style: InlineStyle])[] = [
+const INLINE_MARKER_PAIRS: readonly (readonly [marker: string, style: InlineStyle])[] = [
   ["**", "bold"],
   ["__", "italic"],
   ["~~", "strike"],
@@ -165,7 +165,7 @@ function fencedBlock(walk: MarkupWalk): boolean {
 }
 
 function markedPair(walk: MarkupWalk): boolean {
-  for (const [marker, style] of pairs) {
+  for (const [marker, style] of INLINE_MARKER_PAIRS) {
     if (!walk.has(marker)) continue;
     const start = walk.position + marker.length;
     const end = walk.find(marker, start);

@@ -76,7 +76,7 @@ export const PATH_LINK_PATTERNS = [
 export type PathLinkId = (typeof PATH_LINK_PATTERNS)[number]["id"];
 
 /** Handles may be shorter here than in share links. */
-const paramPatterns = {
+const PATH_LINK_PARAM_PATTERNS = {
   handle: "@?[A-Za-z][A-Za-z0-9_]{1,31}",
   number: "[0-9]{1,20}",
   text: "[^/]{1,200}",
@@ -86,7 +86,7 @@ const paramPatterns = {
 export function compilePathLinkPattern({ template, params }: PathLinkPattern): RegExp {
   const source = template.replace(/:(\w+)/g, (_, name: string) => {
     const param = params?.[name] ?? { kind: "text" };
-    return `(?<${name}>${param.kind === "enum" ? param.values.join("|") : paramPatterns[param.kind]})`;
+    return `(?<${name}>${param.kind === "enum" ? param.values.join("|") : PATH_LINK_PARAM_PATTERNS[param.kind]})`;
   });
   return new RegExp(`^${source}$`);
 }

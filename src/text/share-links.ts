@@ -59,8 +59,8 @@ export function percentDecoded(text: string): string | null {
 }
 
 /** Where share links may point: the configured web address and the page's own. */
-function isOwnOrigin({ origin }: URL): boolean {
-  return [webBase(), globalThis.location?.href ?? ""].some((own) => webUrl(own)?.origin === origin);
+function allowedLinkOrigins(): (string | undefined)[] {
+  return [webBase(), globalThis.location?.href ?? ""].map((address) => webUrl(address)?.origin);
 }
 
 export function parseLinkPath(path: string): JoinLinkTarget | null {
@@ -78,7 +78,7 @@ function pathOfLink(link: string): string | null {
     return `/${link.slice(SCHEME.length).replace(/^\/+/, "")}`;
   }
   const url = webUrl(link);
-  if (!url || !isOwnOrigin(url)) return null;
+  if (!url || !allowedLinkOrigins().includes(url.origin)) return null;
   return url.hash.startsWith("#/") ? url.hash.slice(1) : percentDecoded(url.pathname);
 }
 
