@@ -4,6 +4,7 @@ import type { Clock } from "./clock";
 import { Database } from "./database";
 import { EventLog, eventLogLayout } from "./event-log";
 import { IdSource } from "./ids";
+import { type Limits, usualLimits } from "./limits";
 import { type LiveView, type Outcome, Transaction } from "./transaction";
 
 /** The open connections: asked while a call works, told when its events are durable. */
@@ -42,6 +43,9 @@ export class Engine {
   readonly isNew: boolean;
   readonly #ids = new IdSource();
   hub: Hub = noConnections;
+  limits: Limits = usualLimits;
+  /** Hears of every change of the data: due times may have moved. */
+  onCommit: () => void = () => {};
 
   /** `layouts`: the statements of further tables that other parts of the service keep. */
   constructor(
@@ -74,6 +78,7 @@ export class Engine {
       return made;
     });
     this.hub.deliver(tx.publish());
+    this.onCommit();
     return result;
   }
 
@@ -87,7 +92,7 @@ export class Engine {
   }
 
   #newTransaction(): Transaction {
-    const { database, tables, clock, hub, log } = this;
-    return new Transaction(database, tables, clock.now(), hub, log, this.#ids);
+    const { database, tables, clock, hub, limits, log } = this;
+    return new Transaction(database, tables, clock.now(), hub, limits, log, this.#ids);
   }
 }

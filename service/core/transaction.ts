@@ -13,6 +13,7 @@ import type { Tables } from "../records/tables";
 import type { Database } from "./database";
 import type { Audience, EventLog } from "./event-log";
 import { type IdSource, idOf } from "./ids";
+import type { Limits } from "./limits";
 
 type UserEvent = NonNullable<MessageInitShape<typeof UserStreamEventSchema>["kind"]>;
 type ChatEvent = NonNullable<MessageInitShape<typeof ChatStreamEventSchema>["kind"]>;
@@ -65,6 +66,7 @@ export class Transaction {
     { stream: string; kind: StreamEvent; audience: Audience }[]
   > = { timeline: [], chat: [], user: [] };
   readonly #heads = new Map<string, number>();
+  readonly #last = new Map<string, () => void>();
 
   constructor(
     readonly database: Database,
@@ -72,6 +74,7 @@ export class Transaction {
     /** One time for everything that the call does, in epoch milliseconds. */
     readonly now: number,
     readonly live: LiveView,
+    readonly limits: Limits,
     log: EventLog,
     ids: IdSource,
   ) {
@@ -110,8 +113,17 @@ export class Transaction {
     });
   }
 
+  /**
+   * Work for the end of the call, when all records are as they stay: a count that every message of the
+   * call would change. Work of one name is done once.
+   */
+  atEnd(name: string, work: () => void): void {
+    this.#last.set(name, work);
+  }
+
   /** Writes the noted events; the last step before the commit. */
   writeEvents(): void {
+    for (const work of this.#last.values()) work();
     for (const part of order) {
       for (const { stream, kind, audience } of this.#events[part]) {
         const event = create(SyncEventSchema, { kind });
