@@ -14,6 +14,7 @@ import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
+import { notificationMethods } from "./notifications/methods";
 
 /** Every method of the schema, with the rooms that answer it. */
 export function makeMethods(engine: Engine): MethodTable {
@@ -23,7 +24,7 @@ export function makeMethods(engine: Engine): MethodTable {
   methods.add(ChatService);
   methods.add(UserService);
   methods.add(InviteService);
-  methods.add(NotificationService);
+  methods.add(NotificationService, notificationMethods);
   methods.add(MediaService);
   methods.add(DeviceService, { setPushToken: () => ({}) });
   // The client asks these by itself at its start: empty answers until they are built.

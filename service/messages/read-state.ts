@@ -53,3 +53,11 @@ export function readStateOf(tx: Transaction, userId: string, timelineId: string)
     firstUnreadMentionMsgId: mentions?.first ? BigInt(mentions.first) : undefined,
   });
 }
+
+/** Corrects what a person's devices count as unread; once in a call, however many messages change. */
+export function tellReadState(tx: Transaction, userId: string, timelineId: string): void {
+  tx.atEnd(`unread ${userId} ${timelineId}`, () => {
+    const readState = readStateOf(tx, userId, timelineId);
+    tx.toUser(userId, { case: "readStateUpdated", value: { readState } });
+  });
+}

@@ -1,6 +1,11 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
-import { type Notification, NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
-import { idOf } from "../core/ids";
+import {
+  type Notification,
+  NotificationSchema,
+  type NotificationState,
+  NotificationStateSchema,
+} from "@proto/ulmera/v1/domain/notification_pb";
+import { idOf, idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 
 /** Puts a notification into a person's bell. Nobody is notified of what he did himself. */
@@ -15,7 +20,42 @@ export function notify(
     id: idOf(tx.newId()),
     updatedAtMs: BigInt(tx.now),
   });
+  putNotification(tx, userId, notification);
+  return notification;
+}
+
+/** Stores a new or changed notification and shows it on all devices. */
+export function putNotification(tx: Transaction, userId: string, notification: Notification): void {
   tx.tables.notifications.put(notification, userId);
   tx.toUser(userId, { case: "notificationUpserted", value: { notification } });
-  return notification;
+}
+
+/** Takes notifications out of a person's bell. */
+export function removeNotifications(tx: Transaction, userId: string, ids: readonly string[]): void {
+  const removed = ids.filter((id) => tx.tables.notifications.delete(userId, id));
+  if (removed.length === 0) return;
+  tx.toUser(userId, {
+    case: "notificationsRemoved",
+    value: { ids: removed.flatMap((id) => idOf(id) ?? []) },
+  });
+}
+
+/** Takes an invitation or request that is settled out of everybody's bell. */
+export function forgetInvite(tx: Transaction, inviteId: string): void {
+  const rows = tx.database.all<{ user: string; id: string }>(
+    "SELECT user, id FROM notifications WHERE invite = ?",
+    inviteId,
+  );
+  for (const { user, id } of rows) removeNotifications(tx, user, [id]);
+}
+
+/** How many notifications a person has not seen yet, and the last one that he has. */
+export function notificationStateOf(tx: Transaction, userId: string): NotificationState {
+  const { lastSeenId } = tx.tables.notificationStates.get(userId) ?? {};
+  const unseenCount = tx.tables.notifications.count(
+    "user = ? AND id > ?",
+    userId,
+    idText(lastSeenId),
+  );
+  return create(NotificationStateSchema, { unseenCount, lastSeenId });
 }

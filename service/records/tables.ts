@@ -10,7 +10,10 @@ import {
 } from "@proto/ulmera/v1/domain/chat_pb";
 import { InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import { MediaFileSchema, SoundpackSchema, WebPageSchema } from "@proto/ulmera/v1/domain/media_pb";
-import { NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
+import {
+  NotificationSchema,
+  NotificationStateSchema,
+} from "@proto/ulmera/v1/domain/notification_pb";
 import {
   DraftSchema,
   MessageSchema,
@@ -28,9 +31,11 @@ import {
   UserSchema,
   UserSettingsSchema,
 } from "@proto/ulmera/v1/domain/user_pb";
+import { ChatStreamEvent_ReplyKeyboardChangedSchema } from "@proto/ulmera/v1/events/events_pb";
 import type { Database } from "../core/database";
 import { idText } from "../core/ids";
 import { RecordTable, type TableShape } from "../core/record-table";
+import { firstLink } from "../messages/links";
 
 const owner = (_: unknown, whose: string) => whose;
 const flag = (value: boolean) => (value ? 1 : 0);
@@ -116,6 +121,13 @@ const shapes = {
     key: 2,
     columns: { chat: owner, user: (ban) => idText(ban.userId) },
   }),
+  /** The keyboard that a bot has put into a chat. owner: the chat. */
+  replyKeyboards: define({
+    name: "reply_keyboards",
+    schema: ChatStreamEvent_ReplyKeyboardChangedSchema,
+    key: 1,
+    columns: { chat: owner },
+  }),
   folders: define({
     name: "folders",
     schema: FolderSchema,
@@ -149,8 +161,11 @@ const shapes = {
       thread: (message) => message.threadRootMsgId ?? null,
       kind: (message) => message.contentKind,
       created: (message) => message.createdAtMs,
-      /** What a search looks through. */
+      link: (message) => flag(firstLink(message.text) !== null),
+      /** What a search looks through, beside the titles and file names of other tables. */
       words: (message) => message.text?.text.toLowerCase() ?? "",
+      /** A list in JSON; null for most messages. */
+      files: ({ fileIds }) => (fileIds.length > 0 ? JSON.stringify(fileIds.map(idText)) : null),
     },
     indexes: ["timeline, id, sender, deleted", "timeline, thread, id", "timeline, pinned, id"],
   }),
@@ -159,7 +174,11 @@ const shapes = {
     name: "polls",
     schema: PollSchema,
     key: 2,
-    columns: { timeline: owner, message: (poll) => poll.msgId },
+    columns: {
+      timeline: owner,
+      message: (poll) => poll.msgId,
+      words: (poll) => poll.question?.text.toLowerCase() ?? "",
+    },
   }),
   pollVotes: define({
     name: "poll_votes",
@@ -176,7 +195,11 @@ const shapes = {
     name: "todos",
     schema: TodoSchema,
     key: 2,
-    columns: { timeline: owner, message: (todo) => todo.msgId },
+    columns: {
+      timeline: owner,
+      message: (todo) => todo.msgId,
+      words: (todo) => todo.title?.text.toLowerCase() ?? "",
+    },
   }),
   threads: define({
     name: "threads",
@@ -240,21 +263,29 @@ const shapes = {
       updated: (notification) => notification.updatedAtMs,
       read: (notification) => flag(notification.isRead),
       invite: (notification) => idText(notification.invite?.id) || null,
+      chat: (notification) => idText(notification.chatId) || null,
+      message: (notification) => notification.msgId ?? null,
     },
-    indexes: ["user, updated", "invite"],
+    indexes: ["user, updated, id", "invite", "chat, message"],
+  }),
+  /** What a person has seen of his notifications; the count is made when it is asked for. */
+  notificationStates: define({
+    name: "notification_states",
+    schema: NotificationStateSchema,
+    key: 1,
+    columns: { user: owner },
   }),
   files: define({
     name: "files",
     schema: MediaFileSchema,
     key: 1,
-    columns: { id: (file) => idText(file.id) },
+    columns: { id: (file) => idText(file.id), name: (file) => file.fileName.toLowerCase() },
   }),
   webPages: define({
     name: "web_pages",
     schema: WebPageSchema,
     key: 1,
-    columns: { id: (page) => idText(page.id), url: (page) => page.url },
-    indexes: ["url"],
+    columns: { id: (page) => idText(page.id) },
   }),
   soundpacks: define({
     name: "soundpacks",
