@@ -10,6 +10,7 @@ export const continuationFromUrl = (url: string): string | null =>
 export function hideContinuation(url: string): void {
   if (globalThis.location?.href !== url) return;
   const fragment = fragmentOf(url);
+  if (!fragment.has(parameter)) return;
   fragment.delete(parameter);
   const rest = fragment.size > 0 ? `#${fragment}` : "";
   history.replaceState(history.state, "", location.pathname + location.search + rest);

@@ -221,7 +221,7 @@ export class IamSecurityFlow {
         return this.#publish(toIamError(failure, "network_error", "Network request failed"));
       }
     });
-    this.#lastTask = run;
+    this.#lastTask = run.catch(() => {}); // a listener that throws must not stop the queue
     return run;
   }
 

@@ -1,0 +1,70 @@
+import { isDesktopApp } from "@/lib/desktop";
+import { once } from "@/lib/once";
+import { ValueStore } from "@/lib/store/value-store";
+import { appTelemetry } from "@/telemetry/app-telemetry";
+import { emailTokenFromUrl, flowTokenFromUrl, stripAuthParamsFromUrl } from "./auth-urls";
+import { continuationFromUrl, hideContinuation } from "./flows/continuation";
+import { authFlowState, iamClient } from "./identity";
+
+export const authFlowResumed = new ValueStore(false);
+export const securityFlowResumed = new ValueStore(false);
+/** The page was opened from a link into the security flow. Its screens set it back. */
+export const securityContinuationPending = new ValueStore(false);
+
+// Read while the code loads: the router would take the continuation for a path, and keep it.
+const startUrl = globalThis.location?.href ?? "";
+const flowToken = flowTokenFromUrl();
+const emailToken = emailTokenFromUrl();
+hideContinuation(startUrl);
+
+/** Goes on with the sign-in that a link or this browser knows of. Once per page; never fails. */
+export const resumeAuthFlowOnce = once(async (): Promise<void> => {
+  const { flow } = iamClient;
+  try {
+    const { state } = flowToken ? await flow.resumeByToken(flowToken) : await flow.resume();
+    if (emailToken && state?.status === "pending" && state.step === "verify_email") {
+      await flow.verifyEmail({ token: emailToken });
+    }
+  } catch (error) {
+    appTelemetry.capture(error, { handled: true, groupKey: "auth.flow.resume" });
+    authFlowState.set(null);
+  } finally {
+    if (flowToken || emailToken) stripAuthParamsFromUrl();
+    authFlowResumed.set(true);
+  }
+});
+
+/** The same for the security flow. From now on each sign-in makes this device known. */
+export const startSecurityFlowResume = once(async (): Promise<void> => {
+  const { auth, security } = iamClient;
+  auth.onAuthStateChange((event) => {
+    if (event === "SIGNED_IN") void ensureDeviceRegistered();
+  });
+  const isContinued = continuationFromUrl(startUrl) !== null;
+  securityContinuationPending.set(isContinued);
+  try {
+    const { flow } = security;
+    const { error } = await (isContinued ? flow.continueFromURL(startUrl) : flow.resume());
+    if (error) throw error;
+  } catch (error) {
+    appTelemetry.capture(error, { handled: true, groupKey: "security.flow.resume" });
+  } finally {
+    securityFlowResumed.set(true);
+  }
+});
+
+function deviceDisplayName(): string {
+  if (isDesktopApp) return "Ulmera Desktop";
+  if (typeof navigator === "undefined") return "Ulmera";
+  return navigator.platform || "Ulmera Web";
+}
+
+async function ensureDeviceRegistered(): Promise<void> {
+  try {
+    const { data } = await iamClient.security.listDevices({ limit: 50 });
+    if (!data || data.data?.some((device) => device.current && !device.revoked)) return;
+    await iamClient.security.registerDevice(deviceDisplayName());
+  } catch {
+    // Out of reach: the next sign-in tries again.
+  }
+}
