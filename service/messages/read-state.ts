@@ -28,31 +28,48 @@ export function moveMark(
   return true;
 }
 
+type CountRow = {
+  timeline: string;
+  lastRead: number;
+  unread: number;
+  mentions: number;
+  firstMention: number | null;
+};
+
+const unreadMentions = `FROM mentions JOIN messages
+  ON messages.timeline = mentions.timeline AND messages.id = mentions.message
+  WHERE mentions.user = mine.user AND mentions.timeline = mine.timeline
+    AND message > lastRead AND deleted = 0`;
+
 /** What a person has left to read: everything above his mark that is neither his own nor deleted. */
-export function readStateOf(tx: Transaction, userId: string, timelineId: string): ReadState {
-  const lastRead = markOf(tx, userId, timelineId);
-  const unread = tx.tables.messages.count(
-    "timeline = ? AND id > ? AND sender <> ? AND deleted = 0",
-    timelineId,
-    lastRead,
+export function readStatesOf(tx: Transaction, userId: string, timelineIds: string[]): ReadState[] {
+  const rows = tx.database.all<CountRow>(
+    `WITH mine AS (
+      SELECT ? AS user, value AS timeline, COALESCE(marks.lastRead, 0) AS lastRead
+        FROM json_each(?) LEFT JOIN marks ON marks.user = ? AND marks.timeline = value)
+      SELECT timeline, lastRead,
+        (SELECT COUNT(*) FROM messages WHERE timeline = mine.timeline AND id > lastRead
+          AND sender <> mine.user AND deleted = 0) AS unread,
+        (SELECT COUNT(*) ${unreadMentions}) AS mentions,
+        (SELECT MIN(message) ${unreadMentions}) AS firstMention
+      FROM mine`,
+    userId,
+    JSON.stringify(timelineIds),
     userId,
   );
-  const mentions = tx.database.one<{ n: number; first: number | null }>(
-    `SELECT COUNT(*) AS n, MIN(message) AS first FROM mentions JOIN messages
-      ON messages.timeline = mentions.timeline AND messages.id = mentions.message
-      WHERE mentions.user = ? AND mentions.timeline = ? AND message > ? AND deleted = 0`,
-    userId,
-    timelineId,
-    lastRead,
+  return rows.map(({ timeline, lastRead, unread, mentions, firstMention }) =>
+    create(ReadStateSchema, {
+      timelineId: idOf(timeline),
+      lastReadMsgId: BigInt(lastRead),
+      unreadCount: unread,
+      unreadMentionsCount: mentions,
+      firstUnreadMentionMsgId: firstMention === null ? undefined : BigInt(firstMention),
+    }),
   );
-  return create(ReadStateSchema, {
-    timelineId: idOf(timelineId),
-    lastReadMsgId: BigInt(lastRead),
-    unreadCount: unread,
-    unreadMentionsCount: mentions?.n ?? 0,
-    firstUnreadMentionMsgId: mentions?.first ? BigInt(mentions.first) : undefined,
-  });
 }
+
+export const readStateOf = (tx: Transaction, userId: string, timelineId: string): ReadState =>
+  readStatesOf(tx, userId, [timelineId])[0] as ReadState;
 
 /** Corrects what a person's devices count as unread; once in a call, however many messages change. */
 export function tellReadState(tx: Transaction, userId: string, timelineId: string): void {
