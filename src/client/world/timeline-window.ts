@@ -1,0 +1,79 @@
+import type {
+  Message,
+  Poll,
+  PollVote,
+  Reaction,
+  ThreadMeta,
+  Todo,
+} from "@proto/ulmera/v1/domain/timeline_pb";
+
+/** A run of messages with consecutive ids, rising. */
+export type WindowSlice = { readonly messages: readonly Message[] };
+
+/**
+ * The part of a timeline's history that the client holds. Slices are never empty, lie in the order
+ * of their ids and never touch; `messages`, `atTail` and `hasOlder` describe the active one and come
+ * from `refreshWindowView` alone. Maps are keyed by the message id, those of reactions and votes by
+ * it, ":" and the user or option.
+ */
+export type TimelineWindow = {
+  readonly slices: readonly WindowSlice[];
+  readonly active: number;
+  readonly messages: readonly Message[];
+  readonly reactions: ReadonlyMap<string, Reaction>;
+  readonly polls: ReadonlyMap<string, Poll>;
+  readonly todos: ReadonlyMap<string, Todo>;
+  readonly threadMetas: ReadonlyMap<string, ThreadMeta>;
+  readonly myPollVotes: ReadonlyMap<string, PollVote>;
+  readonly atTail: boolean;
+  readonly hasOlder: boolean;
+};
+
+export const emptyWindow = (): TimelineWindow => ({
+  slices: [],
+  active: 0,
+  messages: [],
+  reactions: new Map(),
+  polls: new Map(),
+  todos: new Map(),
+  threadMetas: new Map(),
+  myPollVotes: new Map(),
+  atTail: false,
+  hasOlder: true,
+});
+
+/** The window with its derived fields recomputed for the timeline's last message id. */
+export function refreshWindowView(window: TimelineWindow, lastMsgId: bigint): TimelineWindow {
+  const active = Math.max(0, Math.min(window.active, window.slices.length - 1));
+  const messages = window.slices[active]?.messages ?? [];
+  const first = messages[0];
+  const last = messages.at(-1);
+  if (!first || !last) {
+    return { ...window, active: 0, messages, atTail: lastMsgId === 0n, hasOlder: lastMsgId > 0n };
+  }
+  return {
+    ...window,
+    active,
+    messages,
+    atTail: last.msgId >= lastMsgId,
+    hasOlder: first.msgId > 1n,
+  };
+}
+
+/** Maps every message of every slice, one to one. Slices without a change keep their identity. */
+export function mapWindowMessages(
+  window: TimelineWindow,
+  lastMsgId: bigint,
+  map: (message: Message) => Message,
+): TimelineWindow {
+  const slices = window.slices.map((slice) => {
+    const messages = slice.messages.map(map);
+    return messages.every((message, index) => message === slice.messages[index])
+      ? slice
+      : { messages };
+  });
+  return refreshWindowView({ ...window, slices }, lastMsgId);
+}
+
+export const windowMessages = (window: TimelineWindow): Message[] =>
+  window.slices.flatMap((slice) => slice.messages);

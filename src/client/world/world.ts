@@ -1,0 +1,231 @@
+import type { DescMessage, MessageShape } from "@bufbuild/protobuf";
+import { equals } from "@bufbuild/protobuf";
+import { ChatParticipantSchema, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
+import type { EventRsvp } from "@proto/ulmera/v1/domain/event_pb";
+import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
+import { MediaFileSchema, SoundpackSchema, WebPageSchema } from "@proto/ulmera/v1/domain/media_pb";
+import { type NewsPost, NewsPostSchema } from "@proto/ulmera/v1/domain/news_pb";
+import type { NotificationState } from "@proto/ulmera/v1/domain/notification_pb";
+import { UserSchema, type UserSettings } from "@proto/ulmera/v1/domain/user_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { type Presence, PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
+import type { EntityBundle } from "@proto/ulmera/v1/events/events_pb";
+import type { TableStore } from "@/lib/store/table-store";
+import { ValueStore } from "@/lib/store/value-store";
+import { uuidToString } from "@/schema/ids";
+import { DialPhase, SyncPhase } from "@/wire/phases";
+import { makeWorldTables, type WorldTables, worldTableNames, worldTables } from "./world-tables";
+
+export type ConnectionState = {
+  reconnect: DialPhase;
+  sync: SyncPhase;
+  /** When the next dial is due, in epoch milliseconds. */
+  nextRetryAtMs: number | null;
+};
+
+/** Never reset, so that a revision seen before a reset never comes again. */
+let revisionCounter = 0;
+
+/** An answer to a whole event, or to one occurrence of it. */
+export const rsvpKey = (eventId: string, occurrenceMs?: bigint | number): string =>
+  occurrenceMs === undefined ? eventId : `${eventId}:${occurrenceMs}`;
+
+/** Stores a record unless an equal one is there: rows that say the same keep their identity. */
+export function upsertIfChanged<Schema extends DescMessage>(
+  table: TableStore<MessageShape<Schema>>,
+  schema: Schema,
+  key: string | null,
+  row: MessageShape<Schema>,
+): void {
+  if (key === null) return;
+  const stored = table.get(key);
+  if (!stored || !equals(schema, stored, row)) table.setKey(key, row);
+}
+
+const idOf = (record: { id?: Uuid }): string | null => uuidToString(record.id);
+
+/** Inserts the records whose ids are new. */
+function fillGaps<Row extends { id?: Uuid }>(
+  table: TableStore<Row>,
+  records: readonly Row[],
+): void {
+  for (const record of records) {
+    const id = uuidToString(record.id);
+    if (id !== null && !table.has(id)) table.setKey(id, record);
+  }
+}
+
+/**
+ * Everything the client knows, as observable tables of immutable records. Pure data: no network, no
+ * clock. Other tabs and the offline cache fill it as well as the service.
+ */
+export class World {
+  readonly tables: WorldTables = makeWorldTables();
+  readonly selfId = new ValueStore<string | null>(null);
+  readonly connection = new ValueStore<ConnectionState>({
+    reconnect: DialPhase.Idle,
+    sync: SyncPhase.Idle,
+    nextRetryAtMs: null,
+  });
+  readonly settings = new ValueStore<UserSettings | null>(null);
+  readonly notificationState = new ValueStore<NotificationState | null>(null);
+  readonly newsUnread = new ValueStore(0);
+
+  /** Lists made from the timeline's messages are out of date. */
+  touchTimeline(timelineId: string): void {
+    this.tables.timelineRevisions.setKey(timelineId, ++revisionCounter);
+  }
+
+  touchPins(timelineId: string): void {
+    this.tables.pinRevisions.setKey(timelineId, ++revisionCounter);
+  }
+
+  /** Fills gaps: what is known already stays, since the bundle of an old event may be older. */
+  introduce(bundle: EntityBundle | undefined): void {
+    if (!bundle) return;
+    fillGaps(this.tables.users, bundle.users);
+    fillGaps(this.tables.chats, bundle.chats);
+    fillGaps(this.tables.files, bundle.files);
+    fillGaps(this.tables.webPages, bundle.webPages);
+    fillGaps(this.tables.soundpacks, bundle.soundpacks);
+    for (const participant of bundle.participants) {
+      const chatId = uuidToString(participant.chatId);
+      const userId = uuidToString(participant.userId);
+      if (chatId === null || userId === null) continue;
+      const list = this.tables.participants.get(chatId) ?? [];
+      const place = list.findIndex((known) => uuidToString(known.userId) === userId);
+      const known = list[place];
+      if (!known) this.tables.participants.setKey(chatId, [...list, participant]);
+      else if (!equals(ChatParticipantSchema, known, participant)) {
+        this.tables.participants.setKey(chatId, list.with(place, participant));
+      }
+    }
+  }
+
+  /** Refreshes what is known: for answers that describe the state as it is now. */
+  absorb(bundle: EntityBundle | undefined): void {
+    if (!bundle) return;
+    const { users, chats, webPages, soundpacks } = this.tables;
+    for (const user of bundle.users) upsertIfChanged(users, UserSchema, idOf(user), user);
+    for (const chat of bundle.chats) upsertIfChanged(chats, ChatSchema, idOf(chat), chat);
+    for (const page of bundle.webPages) upsertIfChanged(webPages, WebPageSchema, idOf(page), page);
+    for (const pack of bundle.soundpacks) {
+      upsertIfChanged(soundpacks, SoundpackSchema, idOf(pack), pack);
+    }
+    this.storeFiles(bundle.files);
+  }
+
+  /** The one way files are refreshed: an update without an access token keeps the one known. */
+  storeFiles(files: readonly MediaFile[]): void {
+    for (const file of files) {
+      const id = idOf(file);
+      const known = id === null ? undefined : this.tables.files.get(id);
+      const accessToken = file.accessToken.length > 0 ? file.accessToken : known?.accessToken;
+      const whole = accessToken ? { ...file, accessToken } : file;
+      upsertIfChanged(this.tables.files, MediaFileSchema, id, whole);
+    }
+  }
+
+  applyPresence(updates: readonly Presence[]): void {
+    for (const update of updates) {
+      upsertIfChanged(this.tables.presence, PresenceSchema, uuidToString(update.userId), update);
+    }
+  }
+
+  absorbNews(posts: readonly NewsPost[], files: readonly MediaFile[]): void {
+    this.storeFiles(files);
+    for (const post of posts) upsertIfChanged(this.tables.news, NewsPostSchema, idOf(post), post);
+  }
+
+  clearNews(): void {
+    this.tables.news.clear();
+    this.newsUnread.set(0);
+  }
+
+  /** Forgets a chat with its timeline, its call and its events. */
+  dropChat(chatId: string): void {
+    const { tables } = this;
+    const chat = tables.chats.get(chatId);
+    for (const name of [
+      "chats",
+      "chatRoles",
+      "botCommands",
+      "replyKeyboards",
+      "chatMe",
+      "participantsCount",
+      "participants",
+      "chatSettings",
+    ] as const) {
+      tables[name].delKey(chatId);
+    }
+    const timelineId = uuidToString(chat?.timelineId);
+    if (timelineId !== null) this.dropTimeline(timelineId);
+    const callId = uuidToString(chat?.callId);
+    if (callId !== null) {
+      tables.calls.delKey(callId);
+      tables.callParticipants.delKey(callId);
+    }
+    for (const [eventId, event] of [...tables.events.entries()]) {
+      if (uuidToString(event.chatId) === chatId) this.dropEvent(eventId);
+    }
+  }
+
+  dropTimeline(timelineId: string): void {
+    for (const name of [
+      "windows",
+      "timelines",
+      "lastMessages",
+      "readStates",
+      "drafts",
+      "typing",
+    ] as const) {
+      this.tables[name].delKey(timelineId);
+    }
+  }
+
+  dropEvent(eventId: string): void {
+    const { events, eventRsvps, myRsvps } = this.tables;
+    events.delKey(eventId);
+    eventRsvps.delKey(eventId);
+    for (const key of [...myRsvps.keys()]) if (key.startsWith(eventId)) myRsvps.delKey(key);
+  }
+
+  dropNotification(id: string): void {
+    if (!this.tables.notifications.has(id)) return;
+    this.tables.notifications.delKey(id);
+    const state = this.notificationState.get();
+    if (!state || state.unseenCount <= 0) return;
+    const lastSeenId = uuidToString(state.lastSeenId);
+    if (lastSeenId === null || id > lastSeenId) {
+      this.notificationState.set({ ...state, unseenCount: state.unseenCount - 1 });
+    }
+  }
+
+  /** Forgets an invite and the notifications that are about it. */
+  dropInvite(inviteId: string): void {
+    this.tables.invites.delKey(inviteId);
+    for (const [id, { invite }] of [...this.tables.notifications.entries()]) {
+      if (uuidToString(invite?.id) === inviteId) this.dropNotification(id);
+    }
+  }
+
+  /** Takes the user's own answers to whole events over from everybody's. */
+  adoptOwnSeriesRsvps(): void {
+    const selfId = this.selfId.get();
+    if (selfId === null) return;
+    const { eventRsvps, myRsvps } = this.tables;
+    for (const [eventId, answers] of eventRsvps.entries()) {
+      const own = answers.find((answer: EventRsvp) => uuidToString(answer.userId) === selfId);
+      if (own && !myRsvps.has(rsvpKey(eventId))) myRsvps.setKey(rsvpKey(eventId), own);
+    }
+  }
+
+  /** Empties the world for a fresh state. */
+  reset(): void {
+    for (const name of worldTableNames)
+      if (!worldTables[name].keptByReset) this.tables[name].clear();
+    this.settings.set(null);
+    this.notificationState.set(null);
+    this.clearNews();
+  }
+}
