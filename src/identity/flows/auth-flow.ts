@@ -104,18 +104,15 @@ export class AuthFlowClient {
 
   async start(input: AuthFlowStart): Promise<AuthFlowResult> {
     await this.#options.auth?.ready;
-    this.#flowNumber++;
-    return this.#advance(iamApi.authFlow.start, input);
+    return this.#advance(++this.#flowNumber, iamApi.authFlow.start, input);
   }
 
   redeemInvite(inviteToken: string, more: Partial<AuthFlowStart> = {}): Promise<AuthFlowResult> {
     return this.start({ ...more, kind: "signup", inviteToken });
   }
 
-  async submit(action: string, payload: object = {}): Promise<AuthFlowResult> {
-    const flowToken = await this.#token();
-    if (!flowToken) return this.#noFlow();
-    return this.#advance(iamApi.authFlow.submit, { flowToken, action, payload });
+  submit(action: string, payload: object = {}): Promise<AuthFlowResult> {
+    return this.#goOn(iamApi.authFlow.submit, { action, payload });
   }
 
   verifyEmail(payload: { code: string } | { token: string }): Promise<AuthFlowResult> {
@@ -126,10 +123,8 @@ export class AuthFlowClient {
     return this.submit("set_password", { password });
   }
 
-  async resend(): Promise<AuthFlowResult> {
-    const flowToken = await this.#token();
-    if (!flowToken) return this.#noFlow();
-    return this.#advance(iamApi.authFlow.resend, { flowToken });
+  resend(): Promise<AuthFlowResult> {
+    return this.#goOn(iamApi.authFlow.resend);
   }
 
   /** Goes on with the flow that the service knows for this browser, else with the stored one. */
@@ -144,9 +139,9 @@ export class AuthFlowClient {
   }
 
   async resumeByToken(flowToken: string): Promise<AuthFlowResult> {
-    this.#flowNumber++;
+    const number = ++this.#flowNumber;
     await this.#storage.set(this.#storageKey, flowToken);
-    return this.#advance(iamApi.authFlow.byToken, { flowToken });
+    return this.#advance(number, iamApi.authFlow.byToken, { flowToken });
   }
 
   /** The flow is over here in every case; the error says that the service doesn't know of it. */
@@ -182,8 +177,19 @@ export class AuthFlowClient {
     return operationResult(operation, await this.#client.ask(operation, input, headers));
   }
 
-  async #advance(operation: ApiOperation, input: OperationInput): Promise<AuthFlowResult> {
+  /** A step of the flow that is under way. */
+  async #goOn(operation: ApiOperation, input?: OperationInput): Promise<AuthFlowResult> {
     const number = this.#flowNumber;
+    const flowToken = await this.#token();
+    if (flowToken) return this.#advance(number, operation, { ...input, flowToken });
+    return this.#fail(new IamAuthError("no active flow", "no_active_flow"));
+  }
+
+  async #advance(
+    number: number,
+    operation: ApiOperation,
+    input: OperationInput,
+  ): Promise<AuthFlowResult> {
     const { data, error } = await this.#ask(operation, input);
     if (number !== this.#flowNumber) return this.#unchanged();
     if (error) return this.#fail(error);
@@ -219,10 +225,6 @@ export class AuthFlowClient {
   #fail(error: IamAuthError): AuthFlowResult {
     this.#change(this.#state, error);
     return { state: null, error };
-  }
-
-  #noFlow(): AuthFlowResult {
-    return this.#fail(new IamAuthError("no active flow", "no_active_flow"));
   }
 
   #unchanged(): AuthFlowResult {

@@ -4,7 +4,7 @@ import { IamMemoryStorage, type KeyValueStorage, webStorage } from "../storage";
  * Storage of this tab alone: what is written survives a reload where session storage works. Once
  * that has failed, memory takes over for good; it holds everything written so far.
  */
-export function createSecurityStorage(): KeyValueStorage {
+export function createSecurityStorage() {
   const memory = new IamMemoryStorage();
   let tab: KeyValueStorage | null = null;
   const inTab = (use: (storage: KeyValueStorage) => unknown) => {
@@ -21,15 +21,15 @@ export function createSecurityStorage(): KeyValueStorage {
     // Switched off, or no page at all.
   }
   return {
-    get(key) {
+    get(key: string): string | null {
       const text = inTab((storage) => storage.get(key)) as string | null;
       return tab ? text : memory.get(key);
     },
-    set(key, text) {
+    set(key: string, text: string): void {
       memory.set(key, text);
       inTab((storage) => storage.set(key, text));
     },
-    remove(key) {
+    remove(key: string): void {
       memory.remove(key);
       inTab((storage) => storage.remove(key));
     },
