@@ -9,7 +9,12 @@ export const tokenLayout = `
   CREATE TABLE ended_sessions (id TEXT PRIMARY KEY) WITHOUT ROWID;
 `;
 
-type Claims = { sub: string; sid: string; kind: Caller["kind"]; exp: number };
+type Claims = { sub: string; sid: string; kind: Caller["kind"]; exp: number; round: number };
+type NewToken = Caller & {
+  expiresAtMs: number;
+  /** How often the session's refresh token had been replaced; 0 where there is none. */
+  round?: number;
+};
 
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString("base64url");
 const header = encode({ alg: "HS256", typ: "JWT" });
@@ -19,6 +24,12 @@ export class AccessTokens {
   readonly #database: Database;
   readonly #clock: Clock;
   readonly #key: Uint8Array;
+  /** By session: the last round of which a token was shown. */
+  readonly #shown = new Map<string, number>();
+  /** By session: the last round whose tokens a test let expire early. */
+  readonly #expired = new Map<string, number>();
+  /** Told when the first token of a round is shown: its answer has arrived. */
+  onFirstUse: (sessionId: string, round: number) => void = () => {};
 
   constructor({ database, clock }: { database: Database; clock: Clock }) {
     this.#database = database;
@@ -26,8 +37,8 @@ export class AccessTokens {
     this.#key = secretKey(database, "accessTokens");
   }
 
-  makeToken({ userId, sessionId, kind, expiresAtMs }: Caller & { expiresAtMs: number }): string {
-    const claims: Claims = { sub: userId, sid: sessionId, kind, exp: expiresAtMs / 1000 };
+  makeToken({ userId, sessionId, kind, expiresAtMs, round = 0 }: NewToken): string {
+    const claims: Claims = { sub: userId, sid: sessionId, kind, exp: expiresAtMs / 1000, round };
     const signed = `${header}.${encode(claims)}`;
     return `${signed}.${this.#sign(signed)}`;
   }
@@ -40,13 +51,23 @@ export class AccessTokens {
     if (given.length !== right.length || !timingSafeEqual(given, right)) return null;
     // Only this class signs with the key, so what follows is as `makeToken` wrote it.
     const payload = Buffer.from(signed.slice(header.length + 1), "base64url").toString();
-    const { sub, sid, kind, exp } = JSON.parse(payload) as Claims;
-    return exp * 1000 > this.#clock.now() ? { userId: sub, sessionId: sid, kind } : null;
+    const { sub, sid, kind, exp, round } = JSON.parse(payload) as Claims;
+    if (exp * 1000 <= this.#clock.now() || round <= (this.#expired.get(sid) ?? -1)) return null;
+    if (round > (this.#shown.get(sid) ?? -1)) {
+      this.#shown.set(sid, round);
+      this.onFirstUse(sid, round);
+    }
+    return { userId: sub, sessionId: sid, kind };
   }
 
   isRevoked(sessionId: string): boolean {
     const row = this.#database.one("SELECT id FROM ended_sessions WHERE id = ?", sessionId);
     return row !== undefined;
+  }
+
+  /** Lets the session's tokens expire now, up to those of a round. */
+  expire(sessionId: string, round: number): void {
+    this.#expired.set(sessionId, round);
   }
 
   #sign(text: string): string {

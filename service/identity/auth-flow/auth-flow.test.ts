@@ -1,0 +1,180 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createIamClient } from "@/identity/iam-client";
+import { startTestService, type TestService } from "../../testing";
+
+let service: TestService;
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.stop());
+
+/** A browser of its own, as the page has it. */
+const newBrowser = () =>
+  createIamClient({
+    baseUrl: service.url.slice(0, -1),
+    clientId: "test",
+    persistSession: false,
+    multiTab: false,
+    autoRefresh: false,
+  });
+const newestMail = (to: string) => {
+  const [mail] = service.identity.mailbox(to);
+  if (!mail) throw new Error(`no mail to ${to}`);
+  return mail;
+};
+const consents = ["terms", "acceptable_use", "privacy"].map((key) => ({ key, version: "1" }));
+const page = () => `${service.url}#/flow`;
+
+test("signing up proves the address, takes the documents and a password, and signs in", async () => {
+  const { flow, auth } = newBrowser();
+  const email = "Nora@ulmera.test";
+  const started = await flow.start({ kind: "signup", email, redirectTo: page(), locale: "en" });
+  expect(started.state).toMatchObject({
+    status: "pending",
+    step: "verify_email",
+    next_actions: ["verify_email"],
+    challenge: { attempts_left: 5 },
+    contact: { email_masked: "n•••@ulmera.test" },
+  });
+  const wrong = await flow.submit("verify_email", { code: "1" });
+  expect(wrong.state).toMatchObject({
+    step: "verify_email",
+    challenge: { attempts_left: 4 },
+    error: { code: "invalid_code" },
+  });
+  // Skipping ahead does nothing.
+  const skipped = await flow.setPassword("long enough");
+  expect(skipped.state).toMatchObject({ step: "verify_email", error: { code: "step_changed" } });
+
+  const verified = await flow.submit("verify_email", { code: newestMail(email).code });
+  expect(verified.state).toMatchObject({ step: "accept_consents", consents_required: consents });
+  const accepted = await flow.submit("accept_consents", { consents });
+  expect(accepted.state?.step).toBe("set_password");
+  const weak = await flow.setPassword("short");
+  expect(weak.error).toMatchObject({ code: "weak_password", status: 422 });
+  expect(weak.error?.message).toBe("The password must have at least 8 characters.");
+  const done = await flow.setPassword("long enough");
+  expect(done.state?.status).toBe("completed");
+  const user = await auth.getUser();
+  expect(user).toMatchObject({ email: "nora@ulmera.test", name: "nora" });
+  expect(service.engine.tables.users.has(user?.id ?? "")).toBe(true);
+
+  const again = await newBrowser().flow.start({ kind: "signup", email });
+  expect(again.error).toMatchObject({ code: "email_taken" });
+});
+
+test("the link of a mail goes on with the flow in another browser", async () => {
+  const anna = await service.createUser({ name: "Anna", handle: "anna" });
+  const { flow } = newBrowser();
+  await flow.start({ kind: "recovery", email: anna.email, redirectTo: page() });
+  const link = new URL(newestMail(anna.email).link ?? "");
+  expect(link.origin + link.pathname + link.hash).toBe(page());
+
+  const other = newBrowser();
+  await other.flow.resumeByToken(link.searchParams.get("flow") ?? "");
+  const token = link.searchParams.get("email_token") ?? "";
+  expect((await other.flow.verifyEmail({ token })).state?.step).toBe("set_password");
+  await other.flow.setPassword("another one");
+  // Whoever recovers an account throws everybody else out.
+  const { data } = await other.account.listSessions();
+  expect(data).toMatchObject({ data: [{ current: true }] });
+  const signIn = { kind: "signin", method: "password", email: "@anna" } as const;
+  const old = await flow.start({ ...signIn, password: anna.password });
+  expect(old.error).toMatchObject({
+    code: "invalid_credentials",
+    message: "Неверный логин или пароль.",
+  });
+  const fresh = await flow.start({ ...signIn, password: "another one" });
+  expect(fresh.state?.status).toBe("completed");
+});
+
+test("an address that nobody has looks like any other", async () => {
+  const { email } = await service.createUser({ name: "Known" });
+  const start = async (address: string) => {
+    const { flow } = newBrowser();
+    const input = { kind: "signin", method: "magic_link", email: address } as const;
+    const { state } = await flow.start(input);
+    const { flow_token, expires_at, challenge, contact, ...rest } = state ?? {};
+    return { ...rest, attempts: challenge?.attempts_left };
+  };
+  expect(await start("nobody@ulmera.test")).toEqual(await start(email));
+  expect(service.identity.mailbox("nobody@ulmera.test")).toEqual([]);
+  expect(newestMail(email).code).toMatch(/^\d{6}$/);
+});
+
+test("a code can be sent again after a while, tried five times, and ends with its flow", async () => {
+  const { email } = await service.createUser({ name: "Slow" });
+  const { flow } = newBrowser();
+  const start = () => flow.start({ kind: "signin", method: "magic_link", email });
+  await start();
+  const first = newestMail(email).code;
+  expect((await flow.resend()).error).toMatchObject({ code: "resend_too_early", status: 429 });
+  service.engine.clock.advance(30_000);
+  expect((await flow.resend()).state?.step).toBe("verify_email");
+  if (newestMail(email).code !== first) {
+    const stale = await flow.submit("verify_email", { code: first });
+    expect(stale.state?.error?.code).toBe("invalid_code");
+  }
+  for (let tries = 0; tries < 4; tries++) await flow.submit("verify_email", { code: "x" });
+  expect(flow.currentState()?.status).toBe("aborted");
+
+  await start();
+  service.engine.clock.advance(30 * 60_000);
+  const late = await flow.submit("verify_email", { code: newestMail(email).code });
+  expect(late.state?.status).toBe("expired");
+});
+
+test("a second factor and a demanded check stand between the password and the session", async () => {
+  const { id, email, password } = await service.createUser({ name: "Careful" });
+  const { flow, auth } = newBrowser();
+  const start = () => flow.start({ kind: "signin", method: "password", email, password });
+  service.identity.secondFactor({ id }, true);
+  expect((await start()).state).toMatchObject({ step: "mfa_required", next_actions: ["mfa"] });
+  const passed = await flow.submit("mfa", { code: newestMail(email).code });
+  expect(passed.state?.status).toBe("completed");
+
+  service.identity.secondFactor({ id }, false);
+  service.identity.configure({ protection: true });
+  const { error } = await start();
+  expect(error).toMatchObject({ code: "step_up_required", status: 403 });
+  const proof = String(error?.details?.security_flow_token);
+  auth.setSecuritySignInProof(proof);
+  expect((await start()).error?.code).toBe("step_up_required");
+  service.identity.approveStepUp(proof);
+  expect((await start()).state?.status).toBe("completed");
+  service.identity.configure({ protection: false });
+});
+
+test("who may register follows the mode of the service", async () => {
+  const host = await service.createUser({ name: "Host" });
+  const hostBrowser = newBrowser();
+  await hostBrowser.flow.start({ kind: "signin", email: host.email, password: host.password });
+  const invited = await hostBrowser.invites.create({ email: "guest@ulmera.test" });
+  const inviteToken = new URL(newestMail("guest@ulmera.test").link ?? "").hash.split("=")[1] ?? "";
+  expect(invited.data).toMatchObject({
+    invite: { invite_token: inviteToken },
+    quota: { cap: 5, used: 1, left: 4 },
+  });
+
+  const { flow } = newBrowser();
+  const stepOf = async (email: string, token?: string) => {
+    const { state } = await flow.start({ kind: "signup", email, inviteToken: token });
+    return state?.error?.code ?? state?.step;
+  };
+  service.identity.configure({ registration: "closed" });
+  expect(await stepOf("guest@ulmera.test")).toBe("registration_closed");
+  service.identity.configure({ registration: "invite_only" });
+  expect(await stepOf("guest@ulmera.test")).toBe("invite_required");
+  expect(await stepOf("thief@ulmera.test", inviteToken)).toBe("invite_invalid");
+  expect(await stepOf("guest@ulmera.test", inviteToken)).toBe("verify_email");
+
+  service.identity.configure({ registration: "request_access" });
+  expect(await stepOf("patient@ulmera.test")).toBe("request_access");
+  const asked = await flow.submit("request_access", { reason: "Friends are here" });
+  expect(asked.state?.step).toBe("awaiting_approval");
+  service.identity.approveAccess("patient@ulmera.test");
+  expect((await flow.resumeByToken(asked.state?.flow_token ?? "")).state?.step).toBe(
+    "verify_email",
+  );
+  service.identity.configure({ registration: "open" });
+});

@@ -1,0 +1,89 @@
+import type { Ask } from "../ask";
+import { IdentityError } from "../errors";
+import type { Settings } from "../public-config";
+import type { Handlers } from "../routes";
+import { newSecret } from "../secrets";
+import type { Sessions } from "../sessions";
+import { act, readAction } from "./actions";
+import { deleteFlow, loadFlow, saveFlow } from "./flow-store";
+import { flowView } from "./flow-view";
+import { newFlow } from "./new-flow";
+import { isCodeStep, progress, type Run, sendCode } from "./progress";
+import { actionsOf, type Flow } from "./steps";
+
+const lifetimeMs = 30 * 60_000;
+
+type Parts = { settings: Settings; sessions: Sessions };
+
+/**
+ * Signing in, signing up and recovering, as a row of steps:
+ *
+ *   start ─► pending at a step ─its action─► pending at the next ─► completed, with a session
+ *   pending ─too many wrong codes─► aborted · pending ─30 minutes─► expired
+ *
+ * Which step comes next follows from what the flow has gathered (`nextStep`), never from the order
+ * of the requests: a page that lags behind can't skip one.
+ */
+export function authFlowHandlers(parts: Parts): Handlers {
+  /** Works on a flow, stores what it became and answers its whole state. */
+  const run = (ask: Ask, token: string, work: (run: Run) => Flow) =>
+    ask.transact((tx) => {
+      const flow = work({ ...parts, tx, ask, token });
+      saveFlow(tx, token, flow);
+      const offersSession = flow.status === "completed" && tx.now < flow.expiresAtMs;
+      const session = offersSession
+        ? parts.sessions.firstTokens(tx, flow.sessionId, token)
+        : undefined;
+      return flowView(flow, token, session);
+    });
+
+  const resume = ({ tx, ask, token }: Run): Flow => {
+    const flow = loadFlow(tx, token);
+    ask.language = flow.language;
+    return { ...flow, error: null };
+  };
+
+  return {
+    authFlow: {
+      start: async (ask) => {
+        const flow = await newFlow(ask, parts.settings);
+        return run(ask, newSecret(), (begun) =>
+          progress(begun, { ...flow, expiresAtMs: begun.tx.now + lifetimeMs }),
+        );
+      },
+      current: () => {
+        throw new IdentityError("flow_not_found");
+      },
+      byToken: (ask) =>
+        run(ask, ask.param("flow_token"), (resumed) => progress(resumed, resume(resumed))),
+      submit: async (ask) => {
+        const token = ask.param("flow_token");
+        ask.language = ask.look((tx) => loadFlow(tx, token)).language;
+        const action = ask.body.text("action");
+        const given = await readAction(ask, parts.settings, action);
+        return run(ask, token, (resumed) => {
+          // Once more before the action: it may have expired, or moved on meanwhile.
+          const flow = progress(resumed, resume(resumed));
+          if (!flow.step) return flow;
+          if (!actionsOf[flow.step].includes(action)) return { ...flow, error: "step_changed" };
+          return progress(resumed, act(flow, action, token, given));
+        });
+      },
+      resend: (ask) =>
+        run(ask, ask.param("flow_token"), (resumed) => {
+          const flow = progress(resumed, resume(resumed));
+          if (!isCodeStep(flow.step) || !flow.challenge) return { ...flow, error: "step_changed" };
+          const waitMs = flow.challenge.resendAtMs - resumed.tx.now;
+          if (waitMs > 0) {
+            const retryAfterSeconds = Math.ceil(waitMs / 1000);
+            throw new IdentityError("resend_too_early", { retryAfterSeconds });
+          }
+          return sendCode(resumed, flow, flow.step);
+        }),
+      abandon: (ask) => {
+        ask.transact((tx) => deleteFlow(tx, ask.param("flow_token")));
+        return undefined;
+      },
+    },
+  };
+}
