@@ -15,11 +15,12 @@ import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
 import { notificationMethods } from "./notifications/methods";
+import { syncMethods } from "./sync/methods";
 
 /** Every method of the schema, with the rooms that answer it. */
 export function makeMethods(engine: Engine): MethodTable {
   const methods = new MethodTable(engine);
-  methods.add(SyncService);
+  methods.add(SyncService, syncMethods(engine));
   methods.add(TimelineService);
   methods.add(ChatService);
   methods.add(UserService);

@@ -4,23 +4,42 @@ import { Engine } from "./core/engine";
 import type { MethodTable } from "./core/methods";
 import { servePage } from "./http/page";
 import { createHttpServer } from "./http/server";
-import { tokenLayout } from "./identity/tokens";
+import { Identity, identityLayout } from "./identity/identity";
+import { AccessTokens } from "./identity/tokens";
 import { makeMethods } from "./methods";
 import type { ServiceOptions } from "./options";
+import type { Gate } from "./rpc/gate";
+import { RpcServer } from "./rpc/server";
+import { SyncHub } from "./sync/hub";
+import { presenceLayout } from "./sync/presences";
 
 export type Service = {
   url: string;
   engine: Engine;
   methods: MethodTable;
+  tokens: AccessTokens;
+  identity: Identity;
   stop(): Promise<void>;
 };
 
-/** Starts everything that the client talks to. `pageFolder` holds the built page. */
-export async function startService(options: ServiceOptions, pageFolder: string): Promise<Service> {
-  const clock = new Clock();
-  const engine = new Engine(options.data, clock, [tokenLayout]);
+/**
+ * Starts everything that the client talks to. `pageFolder` holds the built page. Only tests pass a
+ * gate.
+ */
+export async function startService(
+  options: ServiceOptions,
+  pageFolder: string,
+  gate?: Gate,
+): Promise<Service> {
+  const engine = new Engine(options.data, new Clock(), [identityLayout, presenceLayout]);
   const methods = makeMethods(engine);
-  const server = createHttpServer({}, servePage(pageFolder));
+  const tokens = new AccessTokens(engine);
+  const identity = new Identity(engine, tokens, options);
+  const hub = new SyncHub(engine);
+  engine.hub = hub;
+  const rpc = new RpcServer({ methods, hub, tokens, gate });
+  const server = createHttpServer({ "/v1/": identity.serve }, servePage(pageFolder));
+  server.on("upgrade", (request, socket, head) => rpc.upgrade(request, socket, head));
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(options.port, options.host, resolve);
@@ -30,11 +49,15 @@ export async function startService(options: ServiceOptions, pageFolder: string):
     url: `http://${options.host}:${port}/`,
     engine,
     methods,
+    tokens,
+    identity,
     stop: async () => {
+      await rpc.close();
       await new Promise<void>((resolve) => {
         server.close(() => resolve());
         server.closeAllConnections();
       });
+      hub.presences.stop();
       engine.close();
     },
   };

@@ -2,15 +2,18 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { create, fromBinary, toBinary } from "@bufbuild/protobuf";
+import { create, type DescMethod, fromBinary, toBinary } from "@bufbuild/protobuf";
 import { methodPath } from "@/wire/frames";
+import { type StreamRef, streamKeyString } from "@/wire/ids";
 import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
 import { WsStatusError } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
+import type { Clock } from "./core/clock";
 import type { Engine } from "./core/engine";
 import { Refusal } from "./core/refusals";
+import { IdentityControls, type SignedInPerson } from "./identity/controls";
 import type { ServiceOptions } from "./options";
-import { makeUser } from "./people/new-user";
+import { type Failure, TestGate } from "./rpc/test-gate";
 import { type Service, startService } from "./service";
 
 export type TestServiceOptions = Partial<ServiceOptions> & {
@@ -18,38 +21,78 @@ export type TestServiceOptions = Partial<ServiceOptions> & {
   pages?: "page" | "dev";
 };
 
-export type TestUser = { id: string; name: string; handle: string; sessionId: string };
+export type TestUser = SignedInPerson & { name: string; handle: string };
 
-/** A service for one test file, in the test's own process, with a hand on its inner parts. */
+/**
+ * A service in the test's own process, with a hand on its inner parts. Methods are named by the
+ * schema: `service.failNext(TimelineService.method.sendMessage)`.
+ */
 export class TestService {
-  readonly #data: string;
-  readonly #service: Service;
+  readonly #options: ServiceOptions;
+  readonly #pages: string;
+  readonly #gate = new TestGate();
+  #service: Service | undefined;
 
-  constructor(service: Service, data: string) {
-    this.#service = service;
-    this.#data = data;
+  constructor(options: ServiceOptions, pages: string) {
+    this.#options = options;
+    this.#pages = pages;
+  }
+
+  get #running(): Service {
+    if (!this.#service) throw new Error("The service doesn't run.");
+    return this.#service;
   }
 
   get url(): string {
-    return this.#service.url;
+    return this.#running.url;
   }
 
   get engine(): Engine {
-    return this.#service.engine;
+    return this.#running.engine;
+  }
+
+  /** Sessions, registration, mails and what else concerns signing in. */
+  get identity(): IdentityControls {
+    return new IdentityControls(this.#running.identity);
+  }
+
+  /** `clock.advance(ms)` moves the service's time. */
+  get clock(): Clock {
+    return this.engine.clock;
+  }
+
+  async start(): Promise<void> {
+    this.#service = await startService(this.#options, this.#pages, this.#gate);
+    this.#options.port = Number(new URL(this.url).port);
+  }
+
+  /** Drops everything as a crash would; the data stays. */
+  async kill(): Promise<void> {
+    const service = this.#running;
+    this.#service = undefined;
+    await service.stop();
+  }
+
+  /** Goes on with the same data at the same address. */
+  async restart(): Promise<void> {
+    if (this.#service) await this.kill();
+    await this.start();
   }
 
   async stop(): Promise<void> {
-    await this.#service.stop();
-    rmSync(this.#data, { recursive: true });
+    if (this.#service) await this.kill();
+    rmSync(this.#options.data, { recursive: true });
   }
 
   /** A person with a session; without a handle he still has to choose one. */
   async createUser({ name, handle = "" }: { name: string; handle?: string }): Promise<TestUser> {
-    return this.engine.transact((tx) => {
-      const [id, sessionId] = [tx.newId(), tx.newId()];
-      makeUser(tx, id, { displayName: name, handle });
-      return { id, name, handle, sessionId };
-    });
+    return { name, handle, ...(await this.identity.createUser({ name, handle })) };
+  }
+
+  /** An access token of the person's session. */
+  tokenOf({ id: userId, sessionId }: TestUser): string {
+    const expiresAtMs = this.clock.now() + 900_000;
+    return this.#running.tokens.makeToken({ userId, sessionId, kind: "user", expiresAtMs });
   }
 
   /**
@@ -61,7 +104,7 @@ export class TestService {
     return createRpcClients({
       unary: async (method, request) => {
         const payload = toBinary(method.input, create(method.input, { ...request }));
-        const { methods, url } = this.#service;
+        const { methods, url } = this.#running;
         try {
           const answer = await methods.call(methodPath(method), payload, caller, url.slice(0, -1));
           const message = fromBinary(method.output, answer);
@@ -75,6 +118,42 @@ export class TestService {
       stream: () => Promise.reject(new Error("Sync needs a connection.")),
     });
   }
+
+  // What follows concerns calls that come over connections.
+
+  /** Lets the next calls of a method fail. */
+  failNext(method: DescMethod, failure: Failure = {}): void {
+    this.#gate.fail(method, failure);
+  }
+
+  /** Keeps the calls of a method waiting. Answers how to let them go on. */
+  hold(method: DescMethod): () => void {
+    return this.#gate.hold(method);
+  }
+
+  /** What was called until now, by whom and with which request. */
+  calls<Method extends DescMethod>(method: Method) {
+    return this.#gate.calls(method);
+  }
+
+  /** Cuts the connections of one person, or all. */
+  dropSockets(user?: TestUser): void {
+    this.#gate.dropSockets(user?.id);
+  }
+
+  refuseSockets(refuses: boolean): void {
+    this.#gate.refusesSockets = refuses;
+  }
+
+  /** The next subscription finds its cursor too old. A person's own stream has his id here. */
+  trimLog(stream: StreamRef): void {
+    this.engine.log.trim(streamKeyString(stream));
+  }
+
+  /** The next subscription finds its cursor invalid. */
+  breakCursor(stream: StreamRef): void {
+    this.#gate.breakCursor(streamKeyString(stream));
+  }
 }
 
 /** Starts a service on a free port, with a directory of its own and no data. */
@@ -82,12 +161,11 @@ export async function startTestService({
   pages = "page",
   ...options
 }: TestServiceOptions = {}): Promise<TestService> {
-  const data = mkdtempSync(join(tmpdir(), "ulmera-"));
-  const service = await startService(
+  const service = new TestService(
     {
       host: "127.0.0.1",
       port: 0,
-      data,
+      data: mkdtempSync(join(tmpdir(), "ulmera-")),
       seed: "empty",
       edition: "b2c",
       cycle: "beta",
@@ -97,5 +175,6 @@ export async function startTestService({
     },
     fileURLToPath(new URL(`../dist/${pages}`, import.meta.url)),
   );
-  return new TestService(service, data);
+  await service.start();
+  return service;
 }

@@ -1,0 +1,56 @@
+import type { MessageInitShape } from "@bufbuild/protobuf";
+import {
+  type FrameSchema,
+  Kind,
+  type StatusSchema,
+} from "@proto/wsproto/transport/v1/transport_pb";
+import { StatusCode } from "@/wire/status-error";
+import { Refusal } from "../core/refusals";
+
+type FrameFields = Omit<MessageInitShape<typeof FrameSchema>, "streamId" | "$typeName">;
+
+/** What the service may write to one call: messages and credit, then exactly one end. */
+export class CallLine {
+  readonly #write: (frame: FrameFields) => void;
+  #onEnd: (() => void)[] = [];
+  #isOver = false;
+
+  constructor(write: (frame: FrameFields) => void) {
+    this.#write = write;
+  }
+
+  send(payload: Uint8Array): void {
+    if (!this.#isOver) this.#write({ kind: Kind.MSG, payload });
+  }
+
+  /** Lets the client send this many bytes more. */
+  grant(window: number): void {
+    if (!this.#isOver) this.#write({ kind: Kind.WINDOW_UPDATE, window });
+  }
+
+  end(status?: MessageInitShape<typeof StatusSchema>): void {
+    if (!this.#isOver) this.#write({ kind: Kind.END, status });
+    this.forget();
+  }
+
+  fail(error: unknown): void {
+    this.end(statusOf(error));
+  }
+
+  /** The call is over without a word: the client gave it up, or the connection is gone. */
+  forget(): void {
+    this.#isOver = true;
+    for (const callback of this.#onEnd.splice(0)) callback();
+  }
+
+  onEnd(callback: () => void): void {
+    this.#onEnd.push(callback);
+  }
+}
+
+/** A refusal says what it is. Anything else is a fault of the service: it goes to the console. */
+function statusOf(error: unknown): MessageInitShape<typeof StatusSchema> {
+  if (error instanceof Refusal) return error.status;
+  console.error(error);
+  return { code: StatusCode.Internal, message: "internal error" };
+}

@@ -1,0 +1,77 @@
+import { type Frame, Kind } from "@proto/wsproto/transport/v1/transport_pb";
+import type { WebSocket } from "ws";
+import { decodeFrame, encodeFrame, TIMEOUT_HEADER } from "@/wire/frames";
+import { StatusCode } from "@/wire/status-error";
+import { CallLine } from "./call-line";
+import { callerOf, type OpenCall, openCall, type RpcService } from "./calls";
+
+/** One client's socket with its calls. */
+export class Connection {
+  readonly #socket: WebSocket;
+  readonly #service: RpcService;
+  readonly #origin: string;
+  readonly #calls = new Map<number, { call: OpenCall; line: CallLine }>();
+  readonly #usedIds = new Set<number>();
+
+  /** `origin`: the service's address as the client reached it. */
+  constructor(socket: WebSocket, service: RpcService, origin: string) {
+    this.#socket = socket;
+    this.#service = service;
+    this.#origin = origin;
+    service.gate?.connected(socket);
+    socket.on("message", (data: Buffer, isBinary) => {
+      const frame = isBinary ? decodeFrame(data) : null;
+      if (frame) this.#receive(frame);
+    });
+    socket.on("close", () => {
+      for (const { line } of [...this.#calls.values()]) line.forget();
+    });
+    socket.on("error", () => {}); // The socket closes itself.
+  }
+
+  #receive(frame: Frame): void {
+    if (frame.kind === Kind.OPEN) {
+      this.#open(frame);
+      return;
+    }
+    const open = this.#calls.get(frame.streamId);
+    if (!open) return;
+    switch (frame.kind) {
+      case Kind.MSG:
+        open.call.message(frame.payload);
+        break;
+      case Kind.HALF_CLOSE:
+        open.call.halfClose();
+        break;
+      case Kind.WINDOW_UPDATE:
+        open.call.grant(frame.window);
+        break;
+      case Kind.RST:
+        open.line.forget();
+        break;
+    }
+  }
+
+  #open({ streamId, method, headers }: Frame): void {
+    if (streamId % 2 === 0 || this.#usedIds.has(streamId)) return;
+    this.#usedIds.add(streamId);
+    const line = new CallLine((frame) => this.#socket.send(encodeFrame({ ...frame, streamId })));
+    try {
+      const caller = callerOf(this.#service.tokens, headers);
+      if (caller) this.#service.gate?.connected(this.#socket, caller);
+      const call = openCall(this.#service, method, caller, this.#origin, line);
+      this.#calls.set(streamId, { call, line });
+      line.onEnd(() => this.#calls.delete(streamId));
+      endAfter(line, Number(headers[TIMEOUT_HEADER]));
+    } catch (error) {
+      line.fail(error);
+    }
+  }
+}
+
+function endAfter(line: CallLine, timeoutMs: number): void {
+  if (!(timeoutMs > 0)) return;
+  const status = { code: StatusCode.DeadlineExceeded, message: "deadline exceeded" };
+  const timer = setTimeout(() => line.end(status), timeoutMs);
+  line.onEnd(() => clearTimeout(timer));
+}

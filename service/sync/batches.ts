@@ -1,0 +1,38 @@
+import type { SyncEvent } from "@proto/ulmera/v1/events/events_pb";
+import type { Audience, EventLog } from "../core/event-log";
+import { idText } from "../core/ids";
+
+const MAX_EVENTS = 100;
+const MAX_BYTES = 65_536;
+
+export type Batch = {
+  events: { seq: bigint; event: SyncEvent }[];
+  /** The place up to which the stream was read, events for others included. */
+  position: number;
+};
+
+/** The next piece of a stream, without what the reader may not see. */
+export function readBatch(
+  log: EventLog,
+  stream: string,
+  after: number,
+  isFor: (audience: Audience) => boolean,
+): Batch {
+  const batch: Batch = { events: [], position: after };
+  let bytes = 0;
+  for (const { seq, size, event, ...audience } of log.read(stream, after, MAX_EVENTS)) {
+    if (isFor(audience)) {
+      bytes += size;
+      if (bytes > MAX_BYTES && batch.events.length > 0) break;
+      batch.events.push({ seq: BigInt(seq), event });
+    }
+    batch.position = seq;
+  }
+  return batch;
+}
+
+/** Whether the event is a message that counts as unread for the reader. */
+export function isMessageOfAnother({ kind }: SyncEvent, readerId: string): boolean {
+  if (kind.case !== "timeline" || kind.value.kind.case !== "messageSent") return false;
+  return idText(kind.value.kind.value.message?.senderUserId) !== readerId;
+}

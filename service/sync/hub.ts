@@ -1,0 +1,100 @@
+import type { MessageInitShape } from "@bufbuild/protobuf";
+import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
+import { streamKeyString, timelineStream, toStreamKey } from "@/wire/ids";
+import type { Engine, Hub } from "../core/engine";
+import type { Caller } from "../core/methods";
+import { refuse } from "../core/refusals";
+import type { EphemeralTo, Outcome } from "../core/transaction";
+import { Cursors } from "./cursors";
+import { Presences } from "./presences";
+import { type Outlet, SyncStream } from "./sync-stream";
+
+/** All open `Sync` calls: takes what transactions have to tell to the people concerned. */
+export class SyncHub implements Hub {
+  readonly cursors: Cursors;
+  readonly presences: Presences;
+  readonly #streams = new Map<string, Set<SyncStream>>();
+
+  constructor(readonly engine: Engine) {
+    this.cursors = new Cursors(engine.database);
+    this.presences = new Presences(engine, (userId) => this.#tellPresences([userId]));
+  }
+
+  open(caller: Caller, outlet: Outlet): SyncStream {
+    const stream = new SyncStream(this, caller, outlet);
+    const others = this.#streams.get(caller.userId);
+    if (others) others.add(stream);
+    else {
+      this.#streams.set(caller.userId, new Set([stream]));
+      this.presences.arrived(caller.userId);
+    }
+    return stream;
+  }
+
+  /** The call is over, for whatever reason. */
+  close(stream: SyncStream): void {
+    const { userId } = stream.caller;
+    const streams = this.#streams.get(userId);
+    if (!streams?.delete(stream) || streams.size > 0) return;
+    this.#streams.delete(userId);
+    this.presences.left(userId);
+  }
+
+  isConnected(userId: string): boolean {
+    return this.#streams.has(userId);
+  }
+
+  follows(userId: string, timelineId: string): boolean {
+    const log = streamKeyString(timelineStream(timelineId));
+    return this.#of(userId).some((stream) => stream.follows(log));
+  }
+
+  deliver({ grown, lost, ephemeral, presence, endedSessions }: Outcome): void {
+    const all = this.#all();
+    if (all.length === 0) return;
+    // Everybody is told before anything is sent, for sending can make further events.
+    for (const stream of all) stream.logsGrew(grown);
+    for (const { userId, streams } of lost) {
+      for (const stream of this.#of(userId)) stream.lose(streams);
+    }
+    for (const { to, event } of ephemeral) this.#pass(to, event);
+    for (const stream of all) stream.sendWaiting();
+    if (presence.length > 0) this.#tellPresences(presence);
+    for (const stream of all) {
+      if (endedSessions.includes(stream.caller.sessionId)) {
+        stream.fail(refuse("auth", "sessionRevoked"));
+      }
+    }
+  }
+
+  #all(): SyncStream[] {
+    return [...this.#streams.values()].flatMap((streams) => [...streams]);
+  }
+
+  #of(userId: string): SyncStream[] {
+    return [...(this.#streams.get(userId) ?? [])];
+  }
+
+  #pass(to: EphemeralTo, event: MessageInitShape<typeof EphemeralEventSchema>): void {
+    if ("userId" in to) {
+      for (const stream of this.#of(to.userId)) stream.pass(event);
+    } else if ("everybody" in to) {
+      for (const stream of this.#all()) stream.pass(event);
+    } else {
+      const timeline = timelineStream(to.followersOf);
+      const named = { ...event, stream: toStreamKey(timeline) };
+      for (const stream of this.#all()) {
+        if (stream.caller.userId !== to.except && stream.follows(streamKeyString(timeline))) {
+          stream.pass(named);
+        }
+      }
+    }
+  }
+
+  #tellPresences(userIds: readonly string[]): void {
+    for (const stream of this.#all()) {
+      for (const userId of userIds) stream.presenceChanged(userId);
+      stream.sendWaiting();
+    }
+  }
+}

@@ -1,0 +1,92 @@
+import type { MessageInitShape } from "@bufbuild/protobuf";
+import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
+import type { PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
+import type { Engine } from "../core/engine";
+import { idOf } from "../core/ids";
+
+export const presenceLayout = `
+  CREATE TABLE last_seen (user TEXT PRIMARY KEY, atMs INTEGER) WITHOUT ROWID;
+`;
+
+/** Pages that reload or come back to the front open their next stream within this time. */
+const LINGER_MS = 10_000;
+
+/** `until`: when the last stream ended; without it one is open. */
+type Present = { until?: number; stopWaiting?: () => void };
+
+/**
+ * Who is there: away → online (a stream opens) → lingering (the last one ended) → away, or online
+ * again without anybody noticing.
+ */
+export class Presences {
+  readonly #engine: Engine;
+  readonly #onChange: (userId: string) => void;
+  readonly #present = new Map<string, Present>();
+
+  constructor(engine: Engine, onChange: (userId: string) => void) {
+    this.#engine = engine;
+    this.#onChange = onChange;
+  }
+
+  /** The person's first stream opened. */
+  arrived(userId: string): void {
+    const before = this.#present.get(userId);
+    before?.stopWaiting?.();
+    this.#present.set(userId, {});
+    if (before) return;
+    // Should the process die, this is the last that is known.
+    this.#remember(userId, this.#engine.clock.now());
+    this.#onChange(userId);
+  }
+
+  /** The person's last stream ended. */
+  left(userId: string): void {
+    const { clock } = this.#engine;
+    const until = clock.now();
+    const stopWaiting = clock.after(LINGER_MS, () => {
+      this.#present.delete(userId);
+      this.#remember(userId, until);
+      this.#onChange(userId);
+    });
+    this.#present.set(userId, { until, stopWaiting });
+  }
+
+  stop(): void {
+    for (const [userId, { until, stopWaiting }] of this.#present) {
+      stopWaiting?.();
+      this.#remember(userId, until ?? this.#engine.clock.now());
+    }
+    this.#present.clear();
+  }
+
+  /** What one person may know of others. */
+  shownTo(viewerId: string, userIds: readonly string[]): MessageInitShape<typeof PresenceSchema>[] {
+    return userIds.map((id) => {
+      const userId = idOf(id);
+      if (!this.#isShown(id, viewerId)) return { userId };
+      if (this.#present.has(id)) return { userId, isOnline: true };
+      const seen = this.#engine.database.one<{ atMs: number }>(
+        "SELECT atMs FROM last_seen WHERE user = ?",
+        id,
+      );
+      return { userId, lastSeenAtMs: seen && BigInt(seen.atMs) };
+    });
+  }
+
+  #isShown(userId: string, viewerId: string): boolean {
+    if (userId === viewerId) return true;
+    const { settings, contacts, blocks } = this.#engine.tables;
+    if (blocks.has(userId, viewerId)) return false;
+    const audience = settings.get(userId)?.privacyPresence;
+    if (audience === PrivacyAudience.CONTACTS) return contacts.has(userId, viewerId);
+    return audience === PrivacyAudience.EVERYBODY;
+  }
+
+  #remember(userId: string, atMs: number): void {
+    this.#engine.database.run(
+      "INSERT OR REPLACE INTO last_seen (user, atMs) VALUES (?, ?)",
+      userId,
+      atMs,
+    );
+  }
+}

@@ -1,0 +1,277 @@
+import { create, type MessageInitShape, toBinary } from "@bufbuild/protobuf";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
+import type { SyncError } from "@proto/ulmera/v1/events/err_pb";
+import {
+  type StreamSubscription,
+  type SyncRequest,
+  SyncResponseSchema,
+} from "@proto/ulmera/v1/events/service_pb";
+import { fromStreamKey, type StreamRef, streamKeyString, toStreamKey } from "@/wire/ids";
+import { chatOfTimeline, isMember, mayRead, rightsOf } from "../chats/access";
+import type { Audience } from "../core/event-log";
+import { idText } from "../core/ids";
+import type { Caller } from "../core/methods";
+import { type Transaction, userLog } from "../core/transaction";
+import { readStateOf } from "../messages/read-state";
+import { isMessageOfAnother, readBatch } from "./batches";
+import type { SyncHub } from "./hub";
+import { streamsOfMember } from "./my-streams";
+
+/** People whose presence one stream may watch. */
+const MAX_FOCUS = 200;
+
+/** The call that a stream answers. */
+export type Outlet = {
+  /** Bytes that may still be sent; a message goes out whole while this is above 0. */
+  readonly credit: number;
+  send(message: Uint8Array): void;
+  /** Ends the call with a refusal, or with what a bug looks like from outside. */
+  fail(error: unknown): void;
+};
+
+type Response = NonNullable<MessageInitShape<typeof SyncResponseSchema>["kind"]>;
+type Problem = Exclude<SyncError["kind"]["case"], "presenceRejected" | undefined>;
+
+type Subscription = {
+  ref: StreamRef;
+  /** The stream's name in the log. */
+  log: string;
+  /** The `seq` last passed. */
+  position: number;
+  /** The person is a member there, and is told of losing it; else the access is checked anew. */
+  isOwn: boolean;
+};
+
+/**
+ * One open `Sync` call. For each stream it keeps no more than a place in the log, and reads on when
+ * the client has given credit:
+ *
+ * live → behind: a subscription begins before the end of its log, or the credit is used up
+ * behind → live: everything is sent
+ *
+ * What waits goes out in the order timelines, chats, user: readers get the events of one
+ * transaction in that order, however late.
+ */
+export class SyncStream {
+  readonly #hub: SyncHub;
+  readonly #outlet: Outlet;
+  readonly #subscriptions = new Map<string, Subscription>();
+  readonly #behind: Record<StreamRef["kind"], Set<Subscription>> = {
+    timeline: new Set(),
+    chat: new Set(),
+    user: new Set(),
+  };
+  #isLive = true;
+  #isSending = false;
+  /** Timelines whose messages came late: the client adds them to counts that may know them. */
+  readonly #miscounted = new Set<string>();
+  /** What stands in no log and waits for credit. */
+  readonly #notes: Response[] = [];
+  #focus: ReadonlySet<string> = new Set();
+  readonly #changedPresences = new Set<string>();
+
+  constructor(
+    hub: SyncHub,
+    readonly caller: Caller,
+    outlet: Outlet,
+  ) {
+    this.#hub = hub;
+    this.#outlet = outlet;
+  }
+
+  receive({ kind }: SyncRequest): void {
+    switch (kind.case) {
+      case "subscribe":
+        this.#hub.engine.look((tx) => this.#subscribe(tx, kind.value.streams));
+        break;
+      case "unsubscribe":
+        for (const key of kind.value.streams) {
+          const ref = fromStreamKey(key);
+          if (ref) this.#drop(this.#logOf(ref));
+        }
+        break;
+      case "presenceSubscribe":
+        this.#watch(kind.value.userIds);
+        break;
+    }
+    this.sendWaiting();
+  }
+
+  follows(log: string): boolean {
+    return this.#subscriptions.has(log);
+  }
+
+  // The hub tells what happened with the following, and then has it sent.
+
+  logsGrew(logs: readonly string[]): void {
+    for (const log of logs) {
+      const subscription = this.#subscriptions.get(log);
+      if (subscription) this.#behind[subscription.ref.kind].add(subscription);
+    }
+  }
+
+  /** The person may no longer read these. The client hears of it after the event that says why. */
+  lose(streams: readonly StreamRef[]): void {
+    for (const ref of streams) this.#refuse(ref, "accessDenied");
+  }
+
+  /** Something that stands in no log. Typing that can't be told at once isn't told at all. */
+  pass(event: MessageInitShape<typeof EphemeralEventSchema>): void {
+    if (event.kind?.case === "typing" && this.#outlet.credit <= 0) return;
+    this.#notes.push({ case: "ephemeral", value: event });
+  }
+
+  presenceChanged(userId: string): void {
+    if (this.#focus.has(userId)) this.#changedPresences.add(userId);
+  }
+
+  /** Sends what waits, as far as the credit allows. */
+  sendWaiting(): void {
+    // Sending may write events, and those lead back here.
+    if (this.#isSending) return;
+    this.#isSending = true;
+    try {
+      while (this.#outlet.credit > 0 && this.#sendNext());
+      this.#isLive = Object.values(this.#behind).every((waiting) => waiting.size === 0);
+    } catch (error) {
+      this.fail(error);
+    } finally {
+      this.#isSending = false;
+    }
+  }
+
+  fail(error: unknown): void {
+    this.#outlet.fail(error);
+  }
+
+  #logOf(ref: StreamRef): string {
+    return ref.kind === "user" ? userLog(this.caller.userId) : streamKeyString(ref);
+  }
+
+  #subscribe(tx: Transaction, streams: readonly StreamSubscription[]): void {
+    const own = new Set(streamsOfMember(tx, this.caller.userId).map(streamKeyString));
+    for (const { stream, cursor } of streams) {
+      const ref = fromStreamKey(stream);
+      if (!ref) continue;
+      const log = this.#logOf(ref);
+      this.#drop(log);
+      const isOwn = ref.kind === "user" || own.has(log);
+      const { cursors, engine } = this.#hub;
+      const [beforeFirst, head] = [engine.log.start(log) - 1, engine.log.head(log)];
+      const position = cursor.length === 0 ? beforeFirst : cursors.read(cursor);
+      if (!isOwn && !this.#mayRead(tx, ref)) this.#refuse(ref, "accessDenied");
+      else if (position === null || position > head) this.#refuse(ref, "cursorInvalid");
+      else if (position < beforeFirst) this.#refuse(ref, "cursorExpired");
+      else {
+        const subscription = { ref, log, position, isOwn };
+        this.#subscriptions.set(log, subscription);
+        if (position < head) {
+          this.#behind[ref.kind].add(subscription);
+          this.#isLive = false;
+        }
+      }
+    }
+  }
+
+  #mayRead(tx: Transaction, { kind, id }: StreamRef): boolean {
+    return (
+      kind === "timeline" && tx.tables.timelines.has(id) && mayRead(tx, id, this.caller.userId)
+    );
+  }
+
+  #drop(log: string): void {
+    const subscription = this.#subscriptions.get(log);
+    if (!subscription) return;
+    this.#subscriptions.delete(log);
+    this.#behind[subscription.ref.kind].delete(subscription);
+  }
+
+  #refuse(ref: StreamRef, problem: Problem): void {
+    this.#drop(this.#logOf(ref));
+    const kind = { case: problem, value: {} } as const;
+    this.#notes.push({ case: "error", value: { stream: toStreamKey(ref), kind } });
+  }
+
+  #watch(userIds: readonly Uuid[]): void {
+    if (userIds.length > MAX_FOCUS) {
+      const kind = { case: "presenceRejected", value: { maxUserIds: MAX_FOCUS } } as const;
+      this.#notes.push({ case: "error", value: { kind } });
+      return;
+    }
+    this.#focus = new Set(userIds.map(idText));
+    this.#changedPresences.clear();
+    for (const userId of this.#focus) this.#changedPresences.add(userId);
+  }
+
+  /** Sends the next piece; false when nothing waits. */
+  #sendNext(): boolean {
+    const { timeline, chat, user } = this.#behind;
+    const [next] = timeline.size > 0 ? timeline : chat;
+    const [own] = user;
+    const [note] = this.#notes;
+    if (this.#changedPresences.size > 0) this.#sendPresences();
+    else if (next) this.#sendBatch(next);
+    else if (this.#miscounted.size > 0) this.#correctCounts();
+    else if (own) this.#sendBatch(own);
+    else if (note) {
+      this.#notes.shift();
+      this.#send(note);
+    } else return false;
+    return true;
+  }
+
+  #send(kind: Response): void {
+    this.#outlet.send(toBinary(SyncResponseSchema, create(SyncResponseSchema, { kind })));
+  }
+
+  #sendPresences(): void {
+    const updates = this.#hub.presences.shownTo(this.caller.userId, [...this.#changedPresences]);
+    this.#changedPresences.clear();
+    this.#send({ case: "presenceBatch", value: { updates } });
+  }
+
+  #sendBatch(subscription: Subscription): void {
+    const { ref, log, isOwn } = subscription;
+    const { engine, cursors } = this.#hub;
+    if (!isOwn && !engine.look((tx) => this.#mayRead(tx, ref))) {
+      this.#refuse(ref, "accessDenied");
+      return;
+    }
+    const isForMe = (audience: Audience) => this.#isForMe(ref, audience);
+    const { events, position } = readBatch(engine.log, log, subscription.position, isForMe);
+    subscription.position = position;
+    if (position >= engine.log.head(log)) this.#behind[ref.kind].delete(subscription);
+    if (events.length === 0) return;
+    const { userId } = this.caller;
+    if (!this.#isLive && events.some(({ event }) => isMessageOfAnother(event, userId))) {
+      this.#miscounted.add(ref.id);
+    }
+    const nextCursor = cursors.make(position);
+    this.#send({ case: "batch", value: { stream: toStreamKey(ref), events, nextCursor } });
+  }
+
+  #isForMe({ id }: StreamRef, { onlyFor, needs }: Audience): boolean {
+    const { userId } = this.caller;
+    if (onlyFor !== undefined && onlyFor !== userId) return false;
+    if (needs === undefined) return true;
+    return this.#hub.engine.look((tx) => {
+      const chat = tx.tables.chats.get(id);
+      return chat !== undefined && rightsOf(tx, chat, userId).has(needs);
+    });
+  }
+
+  /** Writes what is unread by now into the person's own stream, behind the late messages. */
+  #correctCounts(): void {
+    const { userId } = this.caller;
+    const timelines = [...this.#miscounted];
+    this.#miscounted.clear();
+    this.#hub.engine.transact((tx) => {
+      for (const id of timelines) {
+        if (!tx.tables.timelines.has(id) || !isMember(tx, chatOfTimeline(tx, id), userId)) continue;
+        const readState = readStateOf(tx, userId, id);
+        tx.toUser(userId, { case: "readStateUpdated", value: { readState } });
+      }
+    });
+  }
+}
