@@ -1,0 +1,154 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { appConfig } from "@/lib/app-config";
+
+let sent: string[] = [];
+/** Answers by the beginning of "METHOD path"; the line is gone for everything else. */
+let answers: Record<string, object | Response> = {};
+
+beforeEach(() => {
+  sent = [];
+  answers = {};
+  localStorage.clear();
+  sessionStorage.clear();
+  vi.resetModules();
+  vi.stubGlobal("BroadcastChannel", undefined);
+  vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
+    const line = `${init.method} ${url}`;
+    sent.push(line);
+    const key = Object.keys(answers).find((start) => line.startsWith(start));
+    if (key === undefined) throw new TypeError("Failed to fetch");
+    const answer = answers[key];
+    return answer instanceof Response ? answer.clone() : Response.json(answer);
+  });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+function goTo(address: string) {
+  const { happyDOM } = window as unknown as { happyDOM: { setURL(url: string): void } };
+  happyDOM.setURL(`https://app.example${address}`);
+}
+
+/** Loads the page's code anew at an address. */
+async function openAt(address: string) {
+  goTo(address);
+  const [identity, resume, config] = await Promise.all([
+    import("./identity"),
+    import("./resume-flows"),
+    import("./public-config"),
+  ]);
+  return { ...identity, ...resume, ...config };
+}
+
+const tokens = { access_token: "a", refresh_token: "r", token_type: "Bearer", expires_in: 900 };
+
+test("a link from the mailbox signs in, then its tokens leave the address", async () => {
+  const page = await openAt("/?flow=f&email_token=t&lang=en#/flow");
+  answers = {
+    "GET /v1/auth/flow/f": { flow_token: "f", status: "pending", step: "verify_email" },
+    "POST /v1/auth/flow/f": { flow_token: "f", status: "completed", session: tokens },
+    "GET /v1/users/me": { user: { id: "u1" } },
+    "GET /v1/security/devices": { data: [{ id: "d", current: false }] },
+    "POST /v1/security/devices": { device_token: "known" },
+  };
+  const resumed = page.resumeAuthFlowOnce();
+  expect(location.search).toContain("email_token");
+  await Promise.all([resumed, page.startSecurityFlowResume()]);
+  expect(location.href).toBe("https://app.example/?lang=en#/flow");
+  expect(page.currentSession.get()?.user.id).toBe("u1");
+  await vi.waitFor(() => expect(sent.at(-1)).toBe("POST /v1/security/devices"));
+  await page.resumeAuthFlowOnce();
+  expect(sent.filter((line) => line.startsWith("GET /v1/auth/flow/f"))).toHaveLength(1);
+});
+
+test("a device that the service knows isn't registered again", async () => {
+  const page = await openAt("/");
+  answers = {
+    "GET /v1/users/me": { user: { id: "u1" } },
+    "GET /v1/security/devices": { data: [{ id: "d", current: true, revoked: false }] },
+  };
+  await page.startSecurityFlowResume();
+  await page.iamClient.auth.acceptFlowSession(tokens);
+  await vi.waitFor(() => expect(sent.at(-1)).toBe("GET /v1/security/devices?limit=50"));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(sent.filter((line) => line.startsWith("POST"))).toEqual([]);
+});
+
+test("the start goes on while the service is out of reach", async () => {
+  const page = await openAt("/?flow=f#/flow");
+  await Promise.all([
+    page.loadPublicConfig(),
+    page.resumeAuthFlowOnce(),
+    page.startSecurityFlowResume(),
+  ]);
+  expect(location.search).toBe("");
+  const { authFlowResumed, securityFlowResumed, publicConfigLoading, distributionMode } = page;
+  expect([authFlowResumed, securityFlowResumed].map((flag) => flag.get())).toEqual([true, true]);
+  expect([publicConfigLoading.get(), distributionMode.get()]).toEqual([false, "b2c"]);
+});
+
+test("a security link is out of the address before the router can see it", async () => {
+  const page = await openAt("/#iam_security=once");
+  expect(location.hash).toBe("");
+  answers = {
+    "POST /v1/security/exchange": {
+      flow_token: "s",
+      status: "pending",
+      version: 1,
+      next_actions: [],
+    },
+  };
+  const resumed = page.startSecurityFlowResume();
+  expect(page.securityContinuationPending.get()).toBe(true);
+  await resumed;
+  expect(page.securityFlowState.get()?.flow_token).toBe("s");
+});
+
+test.each([
+  ["names the edition", { metadata: { distribution: "b2b", cycle: "beta" } }, "b2b", "beta"],
+  ["says nothing", {}, "b2c", null],
+  ["is refused", Response.json({}, { status: 500 }), "b2c", null],
+])("the edition follows a public configuration that %s", async (_, answer, mode, cycle) => {
+  const page = await openAt("/");
+  answers = { "GET /v1/config": answer };
+  await page.loadPublicConfig();
+  expect([page.distributionMode.get(), page.releaseCycle.get()]).toEqual([mode, cycle]);
+});
+
+test("a pinned edition stays", async () => {
+  const page = await openAt("/");
+  const { appConfig: config } = await import("@/lib/app-config");
+  config.modePinned = true;
+  answers = { "GET /v1/config": { metadata: { distribution: "b2b" } } };
+  await page.loadPublicConfig();
+  expect(page.distributionMode.get()).toBe(appConfig.mode);
+});
+
+test("only an error that names a security flow leads into it", async () => {
+  await openAt("/");
+  const [{ tryStepUp }, { IamAuthError }] = await Promise.all([
+    import("./step-up"),
+    import("./iam-error"),
+  ]);
+  const state = { flow_token: "s", status: "pending", version: 1, next_actions: [] };
+  answers = { "GET /v1/security/flow": state };
+  const stepUp = (details: Record<string, unknown>) =>
+    tryStepUp(new IamAuthError("Prove it.", "step_up_required", 403, details));
+  expect(await stepUp({})).toBe(false);
+  expect(sent).toEqual([]);
+  expect(await stepUp({ security_flow_token: "s" })).toBe(true);
+});
+
+test("addresses of in-app routes lose nothing on their way", async () => {
+  const urls = await import("./auth-urls");
+  goTo("/chat/?x=1#/register?invite=inv_a%2Fb&email=a%40b");
+  expect(urls.inviteCodeFromUrl()).toBe("inv_a/b");
+  expect(urls.queryParamFromUrl("email")).toBe("a@b");
+  expect(urls.authRedirectUrl("/flow")).toBe("https://app.example/chat/#/flow");
+  const wanted = "/chat/7?thread=1&msg=2";
+  goTo(`/#${urls.withReturnPath("/auth", wanted)}`);
+  expect(urls.authReturnPath()).toBe(wanted);
+  expect(urls.withReturnPath("/auth", null)).toBe("/auth");
+  goTo("/#/auth?return=//evil.example");
+  expect(urls.authReturnPath()).toBeNull();
+});
