@@ -14,8 +14,8 @@ const noConnections: Hub = { isConnected: () => false, follows: () => false, del
 
 /**
  * Tables that hold no records of the schema. `marks`: how far a person has read a timeline.
- * `mentions`: whom a message concerns. `sent`: what was made for a random id, so that a repeated
- * request makes nothing new. `values`: single values of the service itself.
+ * `mentions`: whom a message concerns. `sent`: what was made for a random id, messages or a scheduled
+ * one, so that a repeated request makes nothing new. `values`: single values of the service itself.
  */
 const plainLayout = `
   CREATE TABLE marks (user TEXT, timeline TEXT, lastRead INTEGER, PRIMARY KEY (user, timeline))
@@ -23,8 +23,9 @@ const plainLayout = `
   CREATE INDEX marks_of_timeline ON marks (timeline, lastRead);
   CREATE TABLE mentions (user TEXT, timeline TEXT, message INTEGER,
     PRIMARY KEY (user, timeline, message)) WITHOUT ROWID;
-  CREATE TABLE sent (sender TEXT, randomId TEXT, timeline TEXT, messages TEXT,
+  CREATE TABLE sent (sender TEXT, randomId TEXT, timeline TEXT, messages TEXT, scheduled TEXT,
     PRIMARY KEY (sender, randomId)) WITHOUT ROWID;
+  CREATE INDEX sent_scheduled ON sent (scheduled);
   CREATE TABLE "values" (name TEXT PRIMARY KEY, value) WITHOUT ROWID;
 `;
 

@@ -39,3 +39,6 @@ export const idText = (id: Uuid | undefined): string => uuidToString(id) ?? "";
 
 /** An id for a record; undefined for an empty text. */
 export const idOf = (text: string): Uuid | undefined => (text ? uuidFromString(text) : undefined);
+
+export const idsOf = (texts: readonly string[]): Uuid[] =>
+  texts.flatMap((text) => idOf(text) ?? []);

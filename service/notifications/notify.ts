@@ -5,7 +5,7 @@ import {
   type NotificationState,
   NotificationStateSchema,
 } from "@proto/ulmera/v1/domain/notification_pb";
-import { idOf, idText } from "../core/ids";
+import { idOf, idsOf, idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 
 /** Puts a notification into a person's bell. Nobody is notified of what he did himself. */
@@ -34,10 +34,7 @@ export function putNotification(tx: Transaction, userId: string, notification: N
 export function removeNotifications(tx: Transaction, userId: string, ids: readonly string[]): void {
   const removed = ids.filter((id) => tx.tables.notifications.delete(userId, id));
   if (removed.length === 0) return;
-  tx.toUser(userId, {
-    case: "notificationsRemoved",
-    value: { ids: removed.flatMap((id) => idOf(id) ?? []) },
-  });
+  tx.toUser(userId, { case: "notificationsRemoved", value: { ids: idsOf(removed) } });
 }
 
 /** Takes an invitation or request that is settled out of everybody's bell. */

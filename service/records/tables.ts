@@ -167,7 +167,11 @@ const shapes = {
       /** A list in JSON; null for most messages. */
       files: ({ fileIds }) => (fileIds.length > 0 ? JSON.stringify(fileIds.map(idText)) : null),
     },
-    indexes: ["timeline, id, sender, deleted", "timeline, thread, id", "timeline, pinned, id"],
+    indexes: [
+      "timeline, id, sender, deleted",
+      "timeline, thread, id, deleted, sender",
+      "timeline, pinned, id",
+    ],
   }),
   /** owner: the timeline, like those of to-do lists, votes and threads. */
   polls: define({
@@ -210,6 +214,7 @@ const shapes = {
       root: (thread) => thread.rootMsgId,
       lastReply: (thread) => thread.lastReplyAtMs,
     },
+    indexes: ["timeline, lastReply, root"],
   }),
   reactions: define({
     name: "reactions",
