@@ -1,7 +1,6 @@
 import { once } from "node:events";
 import { type DescMethod, fromBinary, type MessageInitShape } from "@bufbuild/protobuf";
 import { GetUserStateResponseSchema, SyncService } from "@proto/ulmera/v1/events/service_pb";
-import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { DeviceService } from "@proto/ulmera/v1/rpc/device_pb";
 import { type Frame, type FrameSchema, Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -53,4 +52,96 @@ test("a call is answered at its message, then ended", async () => {
   expect(state.me?.displayName).toBe("Anna");
   expect(end?.status).toBeUndefined();
   expect(more).toEqual([]);
+});
+
+const withoutAnswer: [string, (client: Awaited<ReturnType<typeof connect>>) => void, number][] = [
+  ["a method that nobody knows", ({ open }) => open(1, "/ulmera.v1.rpc.NoService/Nothing"), 12],
+  ["a token that is none", ({ open }) => open(1, getUserState, { authorization: "Bearer x" }), 16],
+  ["a stream with such a token", ({ open }) => open(1, sync, { authorization: "Bearer x" }), 16],
+  [
+    "no request",
+    ({ open, send }) => {
+      open(1, getUserState);
+      send({ streamId: 1, kind: Kind.HALF_CLOSE });
+    },
+    3,
+  ],
+  [
+    "a request that can't be read",
+    ({ open, send }) => {
+      open(1, SyncService.method.getChatState);
+      send({ streamId: 1, kind: Kind.MSG, payload: Uint8Array.of(255) });
+    },
+    3,
+  ],
+];
+test.each(withoutAnswer)("%s ends the call with a status", async (_, write, code) => {
+  const client = await connect();
+  write(client);
+  const frames = await client.ended(1);
+  expect(frames.map(({ status }) => status?.code)).toEqual([code]);
+});
+
+test("while a call works, a second request or its deadline ends it", async () => {
+  const { open, send, ended, frames } = await connect();
+  const release = service.hold(getUserState);
+  open(1, getUserState);
+  send({ streamId: 1, kind: Kind.MSG });
+  send({ streamId: 1, kind: Kind.MSG });
+  open(3, getUserState, { "ws-timeout-ms": "20" });
+  send({ streamId: 3, kind: Kind.MSG });
+  expect((await ended(1)).map(({ status }) => status?.code)).toEqual([3]);
+  expect((await ended(3)).map(({ status }) => status?.code)).toEqual([4]);
+  release();
+  open(5, getUserState);
+  send({ streamId: 5, kind: Kind.MSG });
+  await ended(5);
+  expect(frames.length).toBe(4);
+});
+
+test("frames that break the rules, and calls that were given up, get no answer", async () => {
+  const { socket, open, send, ended, frames } = await connect();
+  const release = service.hold(getUserState);
+  open(1, getUserState);
+  send({ streamId: 1, kind: Kind.MSG });
+  send({ streamId: 1, kind: Kind.RST });
+  open(1, getUserState); // used before
+  send({ streamId: 1, kind: Kind.MSG });
+  open(2, getUserState); // even
+  send({ streamId: 2, kind: Kind.MSG });
+  send({ streamId: 9, kind: Kind.MSG }); // never opened
+  socket.send("text");
+  socket.send(Uint8Array.of(255, 255));
+  open(3, DeviceService.method.setPushToken);
+  send({ streamId: 3, kind: Kind.MSG });
+  await ended(3);
+  release();
+  open(5, getUserState);
+  send({ streamId: 5, kind: Kind.MSG });
+  await ended(5);
+  expect(frames.map(({ streamId }) => streamId)).toEqual([3, 3, 5, 5]);
+});
+
+test("a fault of the service ends the call with 13 and goes to the console", async () => {
+  const { open, send, ended } = await connect();
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const fault = new Error("broken");
+  vi.spyOn(service.engine, "transact").mockImplementationOnce(() => {
+    throw fault;
+  });
+  open(1, getUserState);
+  send({ streamId: 1, kind: Kind.MSG });
+  expect((await ended(1)).map(({ status }) => status?.code)).toEqual([13]);
+  expect(log).toHaveBeenCalledWith(fault);
+  log.mockRestore();
+});
+
+test("only clients that speak the protocol get a connection, and only with messages of a size", async () => {
+  const stranger = dial([]);
+  const [refusal] = await once(stranger, "error");
+  expect(String(refusal)).toContain("400");
+  const { socket } = await connect();
+  socket.send(new Uint8Array(16_777_217));
+  const [code] = await once(socket, "close");
+  expect(code).toBe(1009);
 });
