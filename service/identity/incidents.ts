@@ -1,6 +1,7 @@
 import type { Transaction } from "../core/transaction";
 import type { Account } from "./accounts";
 import type { Ask } from "./ask";
+import type { Language } from "./errors";
 import { passwordMatches } from "./passwords";
 import type { Handlers } from "./routes";
 
@@ -10,7 +11,15 @@ export const incidentLayout = `
   CREATE INDEX incidents_of_account ON incidents (account);
 `;
 
-type Reason = "unfamiliar_device" | "failed_sign_ins";
+/** Why something is reported, as the person reads it. */
+const reasons = {
+  unfamiliar_device: { ru: "Вход с незнакомого устройства", en: "Sign-in on an unfamiliar device" },
+  failed_sign_ins: {
+    ru: "Несколько неверных паролей подряд",
+    en: "Several wrong passwords in a row",
+  },
+} as const satisfies Record<string, Record<Language, string>>;
+type Reason = keyof typeof reasons;
 type IncidentRow = { id: string; reason: Reason; createdAtMs: number };
 
 const failuresOfIncident = 5;
@@ -64,7 +73,7 @@ export const incidentHandlers: Handlers = {
         return {
           data: rows.map(({ id, reason, createdAtMs }) => ({
             id,
-            reasons: [reason],
+            reasons: [reasons[reason][ask.language]],
             created_at: new Date(createdAtMs).toISOString(),
             status: "open",
           })),

@@ -1,0 +1,108 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createIamClient } from "@/identity/iam-client";
+import { startTestService, type TestService } from "../testing";
+
+let service: TestService;
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.stop());
+
+/** A browser in which somebody signs in with his password. */
+async function signIn({ email, password }: { email: string; password: string }) {
+  const client = createIamClient({
+    baseUrl: service.url.slice(0, -1),
+    clientId: "test",
+    persistSession: false,
+    multiTab: false,
+    autoRefresh: false,
+  });
+  const { error } = await client.flow.start({
+    kind: "signin",
+    method: "password",
+    email,
+    password,
+  });
+  if (error) throw error;
+  return client;
+}
+
+test("a new password needs the old one and can end the other sessions", async () => {
+  const anna = await service.createUser({ name: "Anna" });
+  const { auth, account } = await signIn(anna);
+  const change = (currentPassword: string, newPassword: string) =>
+    auth.updatePassword({ currentPassword, newPassword, revokeOtherSessions: true });
+  expect((await change("guess", "long enough")).error?.code).toBe("invalid_password");
+  expect((await change(anna.password, "short")).error?.code).toBe("weak_password");
+  expect((await change(anna.password, "long enough")).error).toBeNull();
+  expect((await account.listSessions()).data).toMatchObject({ data: [{ current: true }] });
+  await signIn({ ...anna, password: "long enough" });
+});
+
+test("a new address is proven by a code, and the old one hears of it", async () => {
+  const anna = await service.createUser({ name: "Anna" });
+  const taken = await service.createUser({ name: "Oleg" });
+  const { account } = await signIn(anna);
+  const start = async (email: string) =>
+    (await account.changeEmailStart({ email })) as {
+      data: { challenge_id: string };
+      error: unknown;
+    };
+  expect((await start(taken.email)).error).toMatchObject({ code: "email_taken" });
+  const { data } = await start("anna.new@ulmera.test");
+  const [mail] = service.identity.mailbox("anna.new@ulmera.test");
+  const verify = (code = "") => account.changeEmailVerify({ challengeId: data.challenge_id, code });
+  expect((await verify("wrong")).error?.code).toBe("invalid_code");
+  expect((await verify(mail?.code)).data).toMatchObject({
+    user: { email: "anna.new@ulmera.test" },
+  });
+  expect(service.identity.mailbox(anna.email)).toHaveLength(1);
+  await signIn({ ...anna, email: "anna.new@ulmera.test" });
+});
+
+test("devices are known by their token; unfamiliar ones and guessed passwords are reported", async () => {
+  const anna = await service.createUser({ name: "Anna" });
+  const first = await signIn(anna);
+  await first.security.registerDevice("Laptop");
+  const incidents = async () => {
+    const { data } = await first.security.listIncidents();
+    return (data as { data: { reasons: string[] }[] }).data.flatMap(({ reasons }) => reasons);
+  };
+  expect(await incidents()).toEqual([]);
+  const second = await signIn(anna);
+  for (let tries = 0; tries < 5; tries++) {
+    await expect(signIn({ ...anna, password: "guess" })).rejects.toThrow();
+  }
+  expect(await incidents()).toEqual([
+    "Несколько неверных паролей подряд",
+    "Вход с незнакомого устройства",
+  ]);
+
+  await second.security.registerDevice("Phone");
+  const { data } = await second.security.listDevices();
+  const devices = (data as { data: { id: string; name: string; current: boolean }[] }).data;
+  expect(devices.map(({ name, current }) => [name, current])).toEqual([
+    ["Phone", true],
+    ["Laptop", false],
+  ]);
+  const phone = devices[0]?.id ?? "";
+  const { data: ended } = await first.security.updateDevice(phone, { action: "revoke" });
+  expect(ended).toMatchObject({ session_ids: [expect.any(String)], current: false });
+  expect((await second.account.getProfile()).error?.status).toBe(401);
+});
+
+test("an account goes after a week in which its owner can change his mind", async () => {
+  const anna = await service.createUser({ name: "Anna", handle: "anna" });
+  const { account } = await signIn(anna);
+  const password = anna.password;
+  expect((await account.deletion.get()).data).toMatchObject({ status: "none", grace_days: 7 });
+  const unproven = await account.deletion.request({});
+  expect(unproven.error).toMatchObject({ code: "step_up_required", status: 403 });
+  const proofToken = String(unproven.error?.details?.security_flow_token);
+  service.identity.approveStepUp(proofToken);
+  const proven = await account.deletion.request({ proofToken });
+  expect(proven.data).toMatchObject({ status: "pending" });
+  expect((await account.deletion.cancel({ password })).data).toMatchObject({ status: "cancelled" });
+  service.clock.advance(8 * 24 * 60 * 60_000);
+  expect(service.engine.tables.users.get(anna.id)?.deleted).toBe(false);
+});

@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startTestService, type TestService } from "../testing";
+import type { TokenSet } from "./sessions";
+
+let service: TestService;
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.stop());
+
+async function refresh({ refresh_token }: TokenSet) {
+  const response = await fetch(`${service.url}v1/auth/token/refresh`, {
+    method: "POST",
+    body: JSON.stringify({ refresh_token }),
+  });
+  const { session, error } = await response.json();
+  return { status: response.status, code: error?.code, session: session as TokenSet };
+}
+const me = ({ access_token }: TokenSet) =>
+  fetch(`${service.url}v1/users/me`, { headers: { authorization: `Bearer ${access_token}` } });
+
+test("a lost answer signs nobody out, but a used token ends with its successor", async () => {
+  const { session: first } = await service.createUser({ name: "Anna" });
+  const { session: second } = await refresh(first);
+  await service.restart();
+  const repeated = await refresh(first);
+  expect(repeated.session.refresh_token).toBe(second.refresh_token);
+
+  expect((await me(second)).status).toBe(200);
+  expect(await refresh(first)).toMatchObject({ status: 400, code: "invalid_grant" });
+  const { session: third } = await refresh(second);
+  await refresh(third);
+  expect(await refresh(second)).toMatchObject({ status: 400, code: "invalid_grant" });
+});
+
+test("a strict service refuses a used token at once", async () => {
+  const { session } = await service.createUser({ name: "Strict" });
+  service.identity.strictRefresh(true);
+  await refresh(session);
+  expect((await refresh(session)).status).toBe(400);
+  service.identity.strictRefresh(false);
+});
+
+test("an ended session is over for its tokens, an expired one gets new ones", async () => {
+  const user = await service.createUser({ name: "Twice" });
+  const other = service.identity.createSession(user);
+  service.identity.expireTokens(user);
+  expect((await me(user.session)).status).toBe(401);
+  const { session } = await refresh(user.session);
+  expect((await me(session)).status).toBe(200);
+
+  service.identity.revokeSession(user.sessionId);
+  expect((await me(session)).status).toBe(401);
+  expect(await refresh(session)).toMatchObject({ status: 400, code: "token_revoked" });
+  expect((await refresh(other.session)).status).toBe(200);
+});
