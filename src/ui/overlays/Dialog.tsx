@@ -1,8 +1,17 @@
+import { Dialog as Primitive } from "radix-ui";
 import { CloseButton } from "./CloseButton";
 import { OverlayPanel, type OverlayPanelProps, OverlayRoot } from "./OverlayPanel";
 
 /** A dialog that is a centred panel in every window. Most dialogs are a `ResponsiveDialog`. */
 export const Dialog = OverlayRoot;
+
+export function DialogCornerButton() {
+  return (
+    <Primitive.Close asChild>
+      <CloseButton data-slot="dialog-close" className="top-2 right-2" />
+    </Primitive.Close>
+  );
+}
 
 type DialogContentProps = Omit<OverlayPanelProps, "form"> & { showCloseButton?: boolean };
 
@@ -10,7 +19,7 @@ export function DialogContent({ showCloseButton = true, children, ...props }: Di
   return (
     <OverlayPanel form="dialog" {...props}>
       {children}
-      {showCloseButton && <CloseButton className="top-2 right-2" />}
+      {showCloseButton && <DialogCornerButton />}
     </OverlayPanel>
   );
 }

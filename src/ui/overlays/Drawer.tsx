@@ -18,7 +18,9 @@ export function DrawerContent(props: Omit<OverlayPanelProps, "form">) {
 
 export function DrawerCloseButton({ className, ...props }: ComponentProps<typeof CloseButton>) {
   return (
-    <CloseButton data-slot="drawer-close" className={cn("top-3 right-3", className)} {...props} />
+    <Primitive.Close asChild>
+      <CloseButton data-slot="drawer-close" className={cn("top-3 right-3", className)} {...props} />
+    </Primitive.Close>
   );
 }
 

@@ -3,6 +3,7 @@ import { motion } from "motion/react";
 import { Dialog as Primitive } from "radix-ui";
 import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
 import { cn } from "@/ui/cn";
+import { returnFocus } from "./focus-trail";
 import { OverlayLayer, useOverlayLevel } from "./overlay-level";
 import { keepOpenForToasts } from "./toaster-region";
 import { useSheetDrag } from "./use-sheet-drag";
@@ -34,7 +35,7 @@ const formStyles: Record<OverlayForm, string> = {
     "popup-motion inset-x-0 top-0 bottom-(--kb-h) m-auto h-fit w-[calc(100%-2rem)] rounded-stage p-5 sm:max-w-96",
   sheet:
     "sheet-motion inset-x-0 bottom-(--kb-h) max-h-[min(var(--app-h)*0.92,var(--app-h)-6rem)] rounded-t-[28px] px-5 pt-8 pb-[calc(1.25rem+var(--safe-bottom))]",
-  page: "sheet-motion inset-x-0 bottom-(--kb-h) h-[calc(var(--app-h)-var(--titlebar-h))]",
+  page: "sheet-motion gap-0 inset-x-0 bottom-(--kb-h) h-[calc(var(--app-h)-var(--titlebar-h))]",
 };
 
 /**
@@ -46,6 +47,7 @@ export function OverlayPanel({
   className,
   style,
   onInteractOutside,
+  onCloseAutoFocus,
   children,
   ...props
 }: OverlayPanelProps) {
@@ -63,6 +65,14 @@ export function OverlayPanel({
           onInteractOutside?.(event);
           keepOpenForToasts(event);
         }}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event);
+          if (event.defaultPrevented) return;
+          event.preventDefault();
+          returnFocus(event.currentTarget as Element);
+        }}
+        // React hands events on to what opened the dialog: a chat's menu must not open over it.
+        onContextMenu={(event) => event.stopPropagation()}
       >
         <motion.div
           {...drag}

@@ -1,7 +1,8 @@
 import { type ReactNode, useId, useState } from "react";
 import { cn } from "@/ui/cn";
 import { useHistoryLayer } from "../history/use-history-layer";
-import { CloseButton } from "./CloseButton";
+import { DialogCornerButton } from "./Dialog";
+import { DrawerCloseButton } from "./Drawer";
 import { PageDialogContext, ResponsiveDialogContext, useDialogState } from "./dialog-context";
 import { OverlayPanel, type OverlayPanelProps, OverlayRoot } from "./OverlayPanel";
 import { PageHeader } from "./PageHeader";
@@ -75,6 +76,7 @@ export function ResponsiveDialogContent({
   const [titleSlot, setTitleSlot] = useState<HTMLElement | null>(null);
   const [actionSlot, setActionSlot] = useState<HTMLElement | null>(null);
   const isPage = isSheet && fullscreen;
+  const hasCloseButton = showCloseButton && dismissible && !isPage;
   const page = isPage ? { isPage, titleSlot, actionSlot } : { isPage };
   const focusContent = (event: Event) => {
     onOpenAutoFocus?.(event);
@@ -123,9 +125,7 @@ export function ResponsiveDialogContent({
           {children}
         </div>
       </PageDialogContext>
-      {!isPage && showCloseButton && dismissible && (
-        <CloseButton className={isSheet ? "top-3 right-3" : "top-2 right-2"} />
-      )}
+      {hasCloseButton && (isSheet ? <DrawerCloseButton /> : <DialogCornerButton />)}
     </OverlayPanel>
   );
 }

@@ -4,14 +4,15 @@ import { useEscapeOfPrimitive } from "../history/escape";
 /** The stacking levels of overlays, the same as `--level-…` of the tokens. */
 export const overlayLevels = { popup: 50, sheet: 110, editor: 120 } as const;
 
-const LevelContext = createContext(0);
+/** The level of the overlay that a component stands in; 0 on the page itself. */
+export const OverlayLevelContext = createContext(0);
 
 /**
  * The `zIndex` of an overlay: its own level, but never below the overlay that it is opened from.
  * The list of a select in a sheet lies above the sheet.
  */
 export function useOverlayLevel(kind: keyof typeof overlayLevels): number {
-  return Math.max(overlayLevels[kind], useContext(LevelContext));
+  return Math.max(overlayLevels[kind], useContext(OverlayLevelContext));
 }
 
 /**
@@ -20,5 +21,5 @@ export function useOverlayLevel(kind: keyof typeof overlayLevels): number {
  */
 export function OverlayLayer({ level, children }: { level: number; children: ReactNode }) {
   useEscapeOfPrimitive(level);
-  return <LevelContext value={level}>{children}</LevelContext>;
+  return <OverlayLevelContext value={level}>{children}</OverlayLevelContext>;
 }

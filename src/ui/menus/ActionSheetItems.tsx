@@ -1,0 +1,66 @@
+import type { ActionMenuItem } from "./action-menu-items";
+import { MenuItemContent } from "./MenuItemContent";
+import { SheetCaption, SheetCheckMark, SheetLine, SheetRow } from "./SheetMenu";
+
+type ActionSheetItemsProps = {
+  items: readonly ActionMenuItem[];
+  close: () => void;
+  /** The items of a section: a section inside it gets no line of its own. */
+  nested?: boolean;
+};
+
+/** Draws a list of items as the rows of a bottom sheet. */
+export function ActionSheetItems({ items, close, nested = false }: ActionSheetItemsProps) {
+  return items.map((item, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the rows keep their places
+    <ActionSheetRow key={index} item={item} close={close} nested={nested} />
+  ));
+}
+
+type RowProps = { item: ActionMenuItem; close: () => void; nested: boolean };
+
+function ActionSheetRow({ item, close, nested }: RowProps) {
+  switch (item.kind) {
+    case "custom":
+      return <div>{item.render}</div>;
+    case "separator":
+      return <SheetLine />;
+    case "label":
+      return <SheetCaption>{item.label}</SheetCaption>;
+    case "group":
+      return (
+        <section aria-label={item.label}>
+          {!nested && <SheetLine />}
+          <SheetCaption className="flex items-center gap-2 [&_svg]:size-3.5 [&_svg]:stroke-2">
+            {item.icon}
+            {item.label}
+          </SheetCaption>
+          <ActionSheetItems items={item.items} close={close} nested />
+        </section>
+      );
+    case "check":
+      return (
+        <SheetRow
+          aria-pressed={item.checked}
+          onSelect={item.onSelect}
+          close={item.keepOpen ? undefined : close}
+        >
+          <SheetCheckMark isChecked={item.checked} />
+          <span className="min-w-0 flex-1 truncate">{item.label}</span>
+        </SheetRow>
+      );
+    default:
+      return (
+        <SheetRow
+          variant={item.destructive ? "destructive" : "default"}
+          disabled={item.disabled}
+          onSelect={item.onSelect}
+          close={item.keepOpen ? undefined : close}
+        >
+          <MenuItemContent icon={item.icon} destructive={item.destructive} trailing={item.trailing}>
+            {item.label}
+          </MenuItemContent>
+        </SheetRow>
+      );
+  }
+}

@@ -1,0 +1,55 @@
+import { Popover as Primitive } from "radix-ui";
+import type { ComponentProps } from "react";
+import { cn } from "@/ui/cn";
+import { OverlayLayer, useOverlayLevel } from "../overlays/overlay-level";
+import { keepOpenForToasts } from "../overlays/toaster-region";
+import { popupSurface } from "./styles";
+
+export const Popover = Primitive.Root;
+
+export function PopoverTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
+  return <Primitive.Trigger data-slot="popover-trigger" {...props} />;
+}
+
+export const PopoverAnchor = Primitive.Anchor;
+
+type PopoverContentProps = ComponentProps<typeof Primitive.Content> & {
+  /** The element that takes the popover; the body without one. */
+  container?: HTMLElement | null;
+};
+
+export function PopoverContent({
+  align = "center",
+  sideOffset = 4,
+  container,
+  className,
+  style,
+  onInteractOutside,
+  children,
+  ...props
+}: PopoverContentProps) {
+  const level = useOverlayLevel("popup");
+  return (
+    <Primitive.Portal container={container}>
+      <Primitive.Content
+        data-slot="popover-content"
+        align={align}
+        sideOffset={sideOffset}
+        collisionPadding={8}
+        className={cn(
+          "popup-motion popup-slide flex w-72 flex-col gap-2 p-2",
+          popupSurface,
+          className,
+        )}
+        style={{ ...style, zIndex: level }}
+        onInteractOutside={(event) => {
+          onInteractOutside?.(event);
+          keepOpenForToasts(event);
+        }}
+        {...props}
+      >
+        <OverlayLayer level={level}>{children}</OverlayLayer>
+      </Primitive.Content>
+    </Primitive.Portal>
+  );
+}

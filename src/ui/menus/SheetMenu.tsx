@@ -1,0 +1,111 @@
+import { Check } from "lucide-react";
+import { Slot } from "radix-ui";
+import type { ComponentProps, HTMLAttributes, KeyboardEvent, MouseEvent, ReactNode } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import { cn } from "@/ui/cn";
+import { DrawerCloseButton, DrawerContent, DrawerTitle } from "../overlays/Drawer";
+import { menuCaption, menuLine, sheetRow } from "./styles";
+
+type SheetMenuProps = {
+  /** The heading; a text that only names the sheet is given as `label`. */
+  title?: string;
+  label?: string;
+  /** "menu" for lists whose rows have the roles of menu items. */
+  role?: "menu";
+  className?: string;
+  children: ReactNode;
+};
+
+/** Arrow keys move between the rows, as in a popup menu. */
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>("[data-sheet-row]")];
+  const index = rows.indexOf(document.activeElement as HTMLElement);
+  if (!step || index < 0) return;
+  event.preventDefault();
+  rows.at((index + step) % rows.length)?.focus();
+}
+
+/** The bottom sheet of a menu: its rows scroll under the heading. */
+export function SheetMenu({ title, label, role, className, children }: SheetMenuProps) {
+  const translate = useTranslate();
+  return (
+    <DrawerContent
+      className={cn(
+        "max-h-[min(var(--app-h)*0.85,var(--app-h)-6rem)] gap-0 px-2 pb-[max(0.75rem,var(--safe-bottom))]",
+        className,
+      )}
+    >
+      <DrawerTitle className={title ? "truncate px-4 pr-12" : "sr-only"}>
+        {title ?? label ?? translate("common.actions.menu")}
+      </DrawerTitle>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys only move the focus */}
+      <div
+        role={role}
+        className={cn(
+          "flex min-h-0 flex-col overflow-y-auto overscroll-contain",
+          title ? "pt-2" : "pt-4",
+        )}
+        onKeyDown={moveFocus}
+      >
+        {children}
+      </div>
+      <DrawerCloseButton />
+    </DrawerContent>
+  );
+}
+
+type SheetRowProps = Omit<HTMLAttributes<HTMLElement>, "onSelect"> & {
+  disabled?: boolean;
+  variant?: "default" | "destructive";
+  onSelect?: (event: Event) => void;
+  /** Runs after the handlers of the row. */
+  close?: () => void;
+  /** Draws the single child, such as a link, as the row. */
+  asChild?: boolean;
+};
+
+export function SheetRow({
+  variant = "default",
+  onClick,
+  onSelect,
+  close,
+  asChild = false,
+  disabled,
+  className,
+  ...props
+}: SheetRowProps) {
+  const Row = asChild ? Slot.Root : "button";
+  const choose = (event: MouseEvent<HTMLElement>) => {
+    if (disabled) {
+      // A link can't be disabled: the keyboard still reaches it.
+      event.preventDefault();
+      return;
+    }
+    onClick?.(event);
+    onSelect?.(event.nativeEvent);
+    close?.();
+  };
+  return (
+    <Row
+      data-sheet-row=""
+      data-variant={variant}
+      className={cn(sheetRow, className)}
+      onClick={choose}
+      {...(asChild ? { "aria-disabled": disabled } : { type: "button", disabled })}
+      {...props}
+    />
+  );
+}
+
+export function SheetCheckMark({ isChecked }: { isChecked: boolean }) {
+  return (
+    <Check aria-hidden="true" className={cn("text-primary-text!", !isChecked && "invisible")} />
+  );
+}
+
+export function SheetCaption({ className, ...props }: ComponentProps<"div">) {
+  return <div className={cn(menuCaption, "px-4", className)} {...props} />;
+}
+
+export const SheetLine = () => <hr className={cn(menuLine, "border-0")} />;

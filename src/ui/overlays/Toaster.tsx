@@ -1,0 +1,62 @@
+import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from "lucide-react";
+import type { CSSProperties } from "react";
+import { Toaster as Primitive, type ToasterProps } from "sonner";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { Spinner } from "@/ui/controls/Spinner";
+import { resolvedTheme } from "@/ui/theme/theme";
+import { THEMES } from "@/ui/theme/themes";
+
+const icons = {
+  success: <CircleCheck className="size-4 text-success-text" />,
+  info: <Info className="size-4 text-muted-foreground" />,
+  warning: <TriangleAlert className="size-4 text-warning-text" />,
+  error: <CircleAlert className="size-4 text-destructive-text" />,
+  loading: <Spinner className="text-muted-foreground" />,
+  close: <X className="size-4" />,
+};
+
+// Toasts can be pressed while a dialog switches off the rest of the page.
+const toastClass =
+  "pointer-events-auto flex min-h-11 w-(--width) items-center gap-3 rounded-xl bg-card px-3.5 py-2.5 font-sans text-card-foreground shadow-popup inset-ring-1 inset-ring-foreground/15";
+
+const classNames = {
+  loader: "static! transform-none!",
+  content: "min-w-0 flex-1",
+  title: "font-semibold text-sm",
+  description: "text-muted-foreground! text-xs",
+  actionButton: "shrink-0 rounded-sm font-semibold text-primary-text text-xs hover:underline",
+  cancelButton: "shrink-0 rounded-sm font-semibold text-muted-foreground text-xs hover:underline",
+  closeButton:
+    "-mr-1.5 order-last grid size-7 shrink-0 place-items-center rounded-md bg-transparent! text-muted-foreground! hover:bg-tint-hover! hover:text-foreground!",
+};
+
+/** Shows the toasts; mounted once. They are raised with the functions of `sonner`. */
+export function Toaster(props: ToasterProps) {
+  const translate = useTranslate();
+  const isDark = THEMES[useValue(resolvedTheme)].dark;
+  return (
+    <Primitive
+      theme={isDark ? "dark" : "light"}
+      visibleToasts={3}
+      duration={4000}
+      expand
+      gap={8}
+      icons={icons}
+      containerAriaLabel={translate("ulmera.left.notifications.title")}
+      toastOptions={{
+        unstyled: true,
+        className: toastClass,
+        classNames,
+        closeButtonAriaLabel: translate("common.actions.close"),
+      }}
+      style={
+        {
+          "--width": "min(32rem, 100vw - 2rem)",
+          zIndex: "var(--level-toast)",
+        } as CSSProperties
+      }
+      {...props}
+    />
+  );
+}
