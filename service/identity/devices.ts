@@ -1,9 +1,9 @@
+import { newSecret, secretHash } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import type { Ask } from "./ask";
 import { IdentityError } from "./errors";
 import { listLimit, reportIncident } from "./incidents";
 import type { Handlers } from "./routes";
-import { newSecret, secretHash } from "./secrets";
 import { endSession, type SessionRow } from "./sessions";
 
 /** Browsers and apps that a person has signed in with. `token` is a hash. */

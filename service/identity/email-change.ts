@@ -1,3 +1,4 @@
+import { hashWith, newCode, newSecret, sameText, secretHash } from "../core/secrets";
 import {
   type Account,
   accountByEmail,
@@ -10,7 +11,6 @@ import type { Ask } from "./ask";
 import { IdentityError } from "./errors";
 import { codeMail, emailChangedMail } from "./mails";
 import type { Handlers } from "./routes";
-import { hashWith, newCode, newSecret, sameText, secretHash } from "./secrets";
 
 /** New addresses that still have to be proven, one for each account. `id` and `code` are hashes. */
 export const emailChangeLayout = `

@@ -1,3 +1,4 @@
+import { newSecret, secretHash } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import { isEmail, normalEmail, type Reader } from "./accounts";
 import type { Ask } from "./ask";
@@ -5,7 +6,6 @@ import { IdentityError } from "./errors";
 import { inviteLink, returnPage } from "./links";
 import { inviteMail } from "./mails";
 import type { Handlers } from "./routes";
-import { newSecret, secretHash } from "./secrets";
 
 /** Invitations of people who have no account yet. `token` is a hash. */
 export const inviteLayout = `

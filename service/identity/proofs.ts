@@ -1,6 +1,6 @@
+import { newSecret, secretHash } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import { IdentityError } from "./errors";
-import { newSecret, secretHash } from "./secrets";
 
 /** Checks that a person was asked to pass before something sensitive. `token` is a hash. */
 export const proofLayout = `

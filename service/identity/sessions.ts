@@ -1,9 +1,8 @@
 import type { Engine } from "../core/engine";
-import { secretKey } from "../core/secrets";
+import { hashWith, newSecret, secretHash, secretKey } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import type { Reader } from "./accounts";
 import { IdentityError } from "./errors";
-import { hashWith, newSecret, secretHash } from "./secrets";
 import type { AccessTokens } from "./tokens";
 
 /**

@@ -1,8 +1,7 @@
-import { createHmac, timingSafeEqual } from "node:crypto";
 import type { Clock } from "../core/clock";
 import type { Database } from "../core/database";
 import type { Caller } from "../core/methods";
-import { secretKey } from "../core/secrets";
+import { hashWith, sameText, secretKey } from "../core/secrets";
 
 /** Sessions that were ended; their access tokens stay well-formed until they expire. */
 export const tokenLayout = `
@@ -40,15 +39,14 @@ export class AccessTokens {
   makeToken({ userId, sessionId, kind, expiresAtMs, round = 0 }: NewToken): string {
     const claims: Claims = { sub: userId, sid: sessionId, kind, exp: expiresAtMs / 1000, round };
     const signed = `${header}.${encode(claims)}`;
-    return `${signed}.${this.#sign(signed)}`;
+    return `${signed}.${hashWith(this.#key, signed)}`;
   }
 
   /** Who shows the token; null when it is malformed, forged or expired. */
   readToken(token: string): Caller | null {
     const end = token.lastIndexOf(".");
     const signed = token.slice(0, end);
-    const [given, right] = [Buffer.from(token.slice(end + 1)), Buffer.from(this.#sign(signed))];
-    if (given.length !== right.length || !timingSafeEqual(given, right)) return null;
+    if (!sameText(token.slice(end + 1), hashWith(this.#key, signed))) return null;
     // Only this class signs with the key, so what follows is as `makeToken` wrote it.
     const payload = Buffer.from(signed.slice(header.length + 1), "base64url").toString();
     const { sub, sid, kind, exp, round } = JSON.parse(payload) as Claims;
@@ -68,9 +66,5 @@ export class AccessTokens {
   /** Lets the session's tokens expire now, up to those of a round. */
   expire(sessionId: string, round: number): void {
     this.#expired.set(sessionId, round);
-  }
-
-  #sign(text: string): string {
-    return createHmac("sha256", this.#key).update(text).digest("base64url");
   }
 }

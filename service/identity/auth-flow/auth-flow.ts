@@ -1,8 +1,8 @@
+import { newSecret } from "../../core/secrets";
 import type { Ask } from "../ask";
 import { IdentityError } from "../errors";
 import type { Settings } from "../public-config";
 import type { Handlers } from "../routes";
-import { newSecret } from "../secrets";
 import type { Sessions } from "../sessions";
 import { act, readAction } from "./actions";
 import { deleteFlow, loadFlow, saveFlow } from "./flow-store";

@@ -1,4 +1,4 @@
-import { hashWith, newCode, newSecret, sameText } from "../secrets";
+import { hashWith, newCode, newSecret, sameText } from "../../core/secrets";
 import type { Step } from "./steps";
 
 const attempts = 5;

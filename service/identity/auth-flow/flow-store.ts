@@ -1,6 +1,6 @@
+import { secretHash } from "../../core/secrets";
 import type { Transaction } from "../../core/transaction";
 import { IdentityError } from "../errors";
-import { secretHash } from "../secrets";
 import type { Flow } from "./steps";
 
 /** `token` is a hash; `approvals` are addresses that may register although it takes a request. */
