@@ -14,6 +14,7 @@ import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
+import { messageMethods } from "./messages/methods";
 import { notificationMethods } from "./notifications/methods";
 import { syncMethods } from "./sync/methods";
 
@@ -21,7 +22,7 @@ import { syncMethods } from "./sync/methods";
 export function makeMethods(engine: Engine): MethodTable {
   const methods = new MethodTable(engine);
   methods.add(SyncService, syncMethods(engine));
-  methods.add(TimelineService);
+  methods.add(TimelineService, ...messageMethods);
   methods.add(ChatService);
   methods.add(UserService);
   methods.add(InviteService);

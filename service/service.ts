@@ -1,11 +1,15 @@
 import type { AddressInfo } from "node:net";
 import { Clock } from "./core/clock";
+import { startDueWork } from "./core/due-work";
 import { Engine } from "./core/engine";
 import type { MethodTable } from "./core/methods";
 import { servePage } from "./http/page";
 import { createHttpServer } from "./http/server";
 import { Identity, identityLayout } from "./identity/identity";
 import { AccessTokens } from "./identity/tokens";
+import { linkPreviews, previewLayout } from "./messages/link-previews";
+import { scheduledMessages } from "./messages/scheduled";
+import { WebPages } from "./messages/web-pages";
 import { makeMethods } from "./methods";
 import type { ServiceOptions } from "./options";
 import type { Gate } from "./rpc/gate";
@@ -19,6 +23,7 @@ export type Service = {
   methods: MethodTable;
   tokens: AccessTokens;
   identity: Identity;
+  webPages: WebPages;
   stop(): Promise<void>;
 };
 
@@ -31,7 +36,11 @@ export async function startService(
   pageFolder: string,
   gate?: Gate,
 ): Promise<Service> {
-  const engine = new Engine(options.data, new Clock(), [identityLayout, presenceLayout]);
+  const engine = new Engine(options.data, new Clock(), [
+    identityLayout,
+    presenceLayout,
+    previewLayout,
+  ]);
   const methods = makeMethods(engine);
   const tokens = new AccessTokens(engine);
   const identity = new Identity(engine, tokens, options);
@@ -45,18 +54,25 @@ export async function startService(
     server.listen(options.port, options.host, resolve);
   });
   const { port } = server.address() as AddressInfo;
+  const webPages = new WebPages(options.previews);
+  const stopDueWork = startDueWork(engine, [
+    scheduledMessages(engine),
+    linkPreviews(engine, webPages),
+  ]);
   return {
     url: `http://${options.host}:${port}/`,
     engine,
     methods,
     tokens,
     identity,
+    webPages,
     stop: async () => {
       await rpc.close();
       await new Promise<void>((resolve) => {
         server.close(() => resolve());
         server.closeAllConnections();
       });
+      await stopDueWork();
       hub.presences.stop();
       engine.close();
     },

@@ -10,8 +10,10 @@ import { WsStatusError } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import type { Clock } from "./core/clock";
 import type { Engine } from "./core/engine";
+import type { Limits } from "./core/limits";
 import { Refusal } from "./core/refusals";
 import { IdentityControls, type SignedInPerson } from "./identity/controls";
+import type { PageFacts } from "./messages/page-facts";
 import type { ServiceOptions } from "./options";
 import { type Failure, TestGate } from "./rpc/test-gate";
 import { type Service, startService } from "./service";
@@ -117,6 +119,16 @@ export class TestService {
       },
       stream: () => Promise.reject(new Error("Sync needs a connection.")),
     });
+  }
+
+  /** Changes how often people may do something. */
+  limits(changes: Partial<Limits>): void {
+    this.engine.limits = { ...this.engine.limits, ...changes };
+  }
+
+  /** What a link preview finds at an address. */
+  webPage(url: string, page: PageFacts): void {
+    this.#running.webPages.set(url, page);
   }
 
   // What follows concerns calls that come over connections.

@@ -11,7 +11,7 @@ const LARGEST = 100;
  * What a page request asks for. `usual` is the size when the caller leaves it open, `start` a place
  * before the first row.
  */
-export function pageOf<From extends Place>(
+export function pageOf<From extends Place | []>(
   request: PageRequest | undefined,
   usual: number,
   start: From,
@@ -21,7 +21,7 @@ export function pageOf<From extends Place>(
   return { limit: limit || usual, after: cursor.length > 0 ? placeOf(cursor, start) : start };
 }
 
-function placeOf<From extends Place>(cursor: Uint8Array, start: From): From {
+function placeOf<From extends Place | []>(cursor: Uint8Array, start: From): From {
   let place: unknown;
   try {
     place = JSON.parse(new TextDecoder().decode(cursor));

@@ -6,10 +6,11 @@ import {
   type MessageActionSchema,
   MessageSchema,
 } from "@proto/ulmera/v1/domain/timeline_pb";
-import { chatOfTimeline } from "../chats/access";
+import { chatOfTimeline, memberIds } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import { notFound } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
+import { tellReadState } from "./read-state";
 
 type Action = NonNullable<MessageInitShape<typeof MessageActionSchema>["kind"]>;
 
@@ -29,16 +30,36 @@ export function postMessage(
     senderUserId: idOf(senderId),
     createdAtMs: BigInt(tx.now),
   });
-  const chatId = idText(chatOfTimeline(tx, timelineId).id);
-  tx.tables.timelines.put({ ...timeline, lastMsgId: message.msgId }, chatId);
+  const chat = chatOfTimeline(tx, timelineId);
+  tx.tables.timelines.put({ ...timeline, lastMsgId: message.msgId }, idText(chat.id));
   tx.tables.messages.put(message);
   tx.toTimeline(timelineId, { case: "messageSent", value: { message } });
+  tellAbsentMembers(tx, chat, timelineId, senderId);
   return message;
 }
 
-/** Writes into a chat what happened there. The sender is who did it. */
-export function postAction(tx: Transaction, chat: Chat, senderId: string, kind: Action): Message {
-  return postMessage(tx, idText(chat.timelineId), senderId, {
+/** Who is connected but doesn't follow the timeline counts nothing himself: he is told his count. */
+function tellAbsentMembers(
+  tx: Transaction,
+  chat: Chat,
+  timelineId: string,
+  senderId: string,
+): void {
+  for (const userId of memberIds(tx, chat)) {
+    const counts = tx.live.follows(userId, timelineId) || !tx.live.isConnected(userId);
+    if (userId !== senderId && !counts) tellReadState(tx, userId, timelineId);
+  }
+}
+
+/** Writes into a chat, or into another timeline of it, what happened there. The sender did it. */
+export function postAction(
+  tx: Transaction,
+  chat: Chat,
+  senderId: string,
+  kind: Action,
+  timelineId = idText(chat.timelineId),
+): Message {
+  return postMessage(tx, timelineId, senderId, {
     contentKind: ContentKind.TEXT,
     action: { kind },
   });

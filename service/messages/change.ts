@@ -1,0 +1,103 @@
+import { create } from "@bufbuild/protobuf";
+import { type Chat, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Message, MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { memberIds, requireRight, requireWriter } from "../chats/access";
+import { idText } from "../core/ids";
+import type { Handlers } from "../core/methods";
+import { invalid, refuse } from "../core/refusals";
+import type { Transaction } from "../core/transaction";
+import { kindsOf } from "./content";
+import { requireMessage } from "./find";
+import { previewOf } from "./link-previews";
+import { requireAllowedKinds } from "./may-send";
+import { forgetNotifications } from "./message-notifications";
+import { markOf, tellReadState } from "./read-state";
+import { recountThread } from "./threads";
+
+function isPollOrTodo(tx: Transaction, timelineId: string, { msgId }: Message): boolean {
+  return tx.tables.polls.has(timelineId, msgId) || tx.tables.todos.has(timelineId, msgId);
+}
+
+/** Leaves a tombstone: the message keeps its place, for ids have no holes. */
+function deleteMessage(tx: Transaction, chat: Chat, message: Message): void {
+  const { timelineId, msgId, senderUserId, randomId, groupedId, threadRootMsgId } = message;
+  const { createdAtMs } = message;
+  tx.tables.messages.put(
+    create(MessageSchema, {
+      timelineId,
+      msgId,
+      senderUserId,
+      randomId,
+      groupedId,
+      threadRootMsgId,
+      createdAtMs,
+      isDeleted: true,
+    }),
+  );
+  const timeline = idText(timelineId);
+  const { polls, todos, pollVotes, reactions } = tx.tables;
+  for (const table of [polls, todos, pollVotes, reactions]) {
+    table.deleteWhere("timeline = ? AND message = ?", timeline, msgId);
+  }
+  tx.database.run("DELETE FROM mentions WHERE timeline = ? AND message = ?", timeline, msgId);
+  tx.toTimeline(timeline, { case: "messageDeleted", value: { msgId } });
+  if (threadRootMsgId) recountThread(tx, timeline, threadRootMsgId);
+  forgetNotifications(tx, chat, message);
+}
+
+/** Those who had not read a deleted message have one less to read. */
+function tellWhomTheyCounted(tx: Transaction, chat: Chat, messages: readonly Message[]): void {
+  const timelineId = idText(messages[0]?.timelineId);
+  for (const userId of memberIds(tx, chat)) {
+    const mark = markOf(tx, userId, timelineId);
+    const counted = messages.some(
+      ({ msgId, senderUserId }) => msgId > mark && idText(senderUserId) !== userId,
+    );
+    if (counted) tellReadState(tx, userId, timelineId);
+  }
+}
+
+export const changeMethods: Handlers<typeof TimelineService> = {
+  editMessage({ tx, me, origin }, { timelineId: timeline, msgId, text, components }) {
+    const timelineId = idText(timeline);
+    const chat = requireWriter(tx, timelineId, me);
+    const message = requireMessage(tx, timelineId, msgId);
+    if (idText(message.senderUserId) !== me) throw refuse("timeline", "notAuthor");
+    if (message.action || message.forward || isPollOrTodo(tx, timelineId, message)) {
+      throw invalid("this kind of message stays as it is");
+    }
+    const changed = { ...message, text };
+    const kinds = kindsOf(tx, changed);
+    const before = kindsOf(tx, message);
+    const added = kinds.filter((kind) => !before.includes(kind));
+    requireAllowedKinds(tx, chat, timelineId, me, added);
+    const edited: Message = {
+      ...changed,
+      components,
+      contentKind: kinds[0] ?? message.contentKind,
+      webPageId: previewOf(tx, timelineId, changed, origin),
+      editedAtMs: BigInt(tx.now),
+    };
+    tx.tables.messages.put(edited);
+    tx.toTimeline(timelineId, { case: "messageEdited", value: { message: edited } });
+    return { message: edited };
+  },
+
+  deleteMessage({ tx, me }, request) {
+    const timelineId = idText(request.timelineId);
+    const chat = requireWriter(tx, timelineId, me);
+    const found = [...new Set(request.msgIds)].map((msgId) => {
+      const message = tx.tables.messages.get(timelineId, Number(msgId));
+      if (!message) throw refuse("timeline", "messageNotFound");
+      return message;
+    });
+    const messages = found.filter(({ isDeleted }) => !isDeleted);
+    if (messages.some(({ senderUserId }) => idText(senderUserId) !== me)) {
+      requireRight(tx, chat, me, ChatPermission.MANAGE_MESSAGES);
+    }
+    for (const message of messages) deleteMessage(tx, chat, message);
+    tellWhomTheyCounted(tx, chat, messages);
+    return {};
+  },
+};

@@ -1,0 +1,47 @@
+import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
+import {
+  ContentKind,
+  type FormattedText,
+  type ScheduledMessage,
+} from "@proto/ulmera/v1/domain/timeline_pb";
+import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { idText } from "../core/ids";
+import { invalid } from "../core/refusals";
+import type { Transaction } from "../core/transaction";
+import { firstLink } from "./links";
+
+/** What a person wants to send, at once or later. Only what is sent at once can ask or list things. */
+export type Content = Pick<
+  ScheduledMessage,
+  "text" | "fileIds" | "groupedId" | "replyToMsgId" | "replyQuote" | "threadRootMsgId"
+> &
+  Partial<Pick<SendMessageRequest, "poll" | "todo">>;
+
+export const hasWords = (text: FormattedText | undefined): boolean => !!text?.text.trim();
+
+function kindOfFile({ image, video, audio }: MediaFile): ContentKind {
+  if (audio?.isVoice) return ContentKind.VOICE;
+  if (video) return video.isRound ? ContentKind.VIDEO_NOTE : ContentKind.VIDEO;
+  if (audio) return ContentKind.MUSIC;
+  return image ? ContentKind.PHOTO : ContentKind.FILE;
+}
+
+/**
+ * The kinds that a message holds, its own kind first. A content policy looks at all of them: a link
+ * below a photo is still a link.
+ */
+export function kindsOf(
+  tx: Transaction,
+  { text, fileIds, poll, todo }: Pick<Content, "text" | "fileIds" | "poll" | "todo">,
+): ContentKind[] {
+  const files = fileIds.flatMap((id) => tx.tables.files.get(idText(id)) ?? []);
+  const kinds = [
+    ...(poll ? [ContentKind.POLL] : []),
+    ...(todo ? [ContentKind.TODO] : []),
+    ...files.map(kindOfFile),
+    ...(firstLink(text) ? [ContentKind.LINK] : []),
+  ];
+  if (kinds.length > 0) return kinds;
+  if (!hasWords(text)) throw invalid("the message is empty");
+  return [ContentKind.TEXT];
+}

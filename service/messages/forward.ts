@@ -1,0 +1,80 @@
+import { create } from "@bufbuild/protobuf";
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import {
+  ContentKind,
+  type Message,
+  type MessageForward,
+  MessageForwardSchema,
+} from "@proto/ulmera/v1/domain/timeline_pb";
+import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { requireWriter } from "../chats/access";
+import { idOf, idText } from "../core/ids";
+import type { Handlers } from "../core/methods";
+import { invalid, refuse } from "../core/refusals";
+import type { Transaction } from "../core/transaction";
+import { allows } from "../people/privacy";
+import { requireMessage } from "./find";
+import { requirePatience } from "./may-send";
+import { madeBefore, remember } from "./repeats";
+import { sendMessage } from "./send";
+import { openTarget } from "./targets";
+
+/** Others would see them without their votes and ticks. */
+const bound: readonly ContentKind[] = [ContentKind.POLL, ContentKind.TODO];
+
+function requireForwardable(tx: Transaction, timelineId: string, msgId: bigint): Message {
+  const message = requireMessage(tx, timelineId, msgId);
+  if (message.action || bound.includes(message.contentKind)) {
+    throw refuse("timeline", "notForwardable");
+  }
+  return message;
+}
+
+/** Names who wrote a message first; only by name when he doesn't let the forwarding person link him. */
+function headerOf(tx: Transaction, chat: Chat, source: Message, userId: string): MessageForward {
+  const known = source.forward;
+  if (known?.hiddenName) return known;
+  const author = known?.fromUserId ?? source.senderUserId;
+  const authorId = idText(author);
+  if (authorId !== userId && !allows(tx, authorId, "privacyForwards", userId)) {
+    const hiddenName = tx.tables.users.get(authorId)?.displayName;
+    return create(MessageForwardSchema, { hiddenName });
+  }
+  const isPost =
+    chat.kind === ChatKind.CHANNEL && idText(chat.timelineId) === idText(source.timelineId);
+  const post = isPost && { fromTimelineId: source.timelineId, fromMsgId: source.msgId };
+  return known ?? create(MessageForwardSchema, { fromUserId: author, ...post });
+}
+
+export const forwardMethods: Handlers<typeof TimelineService> = {
+  forwardMessages({ tx, me, origin }, request) {
+    const made = madeBefore(tx, me, request);
+    if (made) return made;
+    const fromId = idText(request.fromTimelineId);
+    const chat = requireWriter(tx, fromId, me);
+    if (tx.tables.timelines.get(fromId)?.forbidForwardsOut) {
+      throw refuse("timeline", "forwardsProtected");
+    }
+    const msgIds = [...new Set(request.msgIds)].sort((a, b) => (a < b ? -1 : 1));
+    if (msgIds.length === 0) throw invalid("no message is chosen");
+    const sources = msgIds.map((msgId) => requireForwardable(tx, fromId, msgId));
+
+    const { timelineId, createdChat } = openTarget(tx, me, request.target);
+    const albums = new Map<string, string>();
+    const newAlbum = (id: string) => {
+      if (id && !albums.has(id)) albums.set(id, tx.newId());
+      return idOf(albums.get(id) ?? "");
+    };
+    const messages = sources.map((source) => {
+      const { text, fileIds, webPageId, forwardsCount = 0 } = source;
+      tx.tables.messages.put({ ...source, forwardsCount: forwardsCount + 1 });
+      const content = { text, fileIds, groupedId: newAlbum(idText(source.groupedId)) };
+      const forward = headerOf(tx, chat, source, me);
+      const sender = { userId: me, origin };
+      return sendMessage(tx, timelineId, sender, content, { forward, webPageId });
+    });
+    requirePatience(tx, timelineId, me, messages.length);
+    remember(tx, me, request.randomId, timelineId, messages);
+    return { messages, createdChat };
+  },
+};

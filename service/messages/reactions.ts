@@ -1,0 +1,41 @@
+import { create } from "@bufbuild/protobuf";
+import { ReactionSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { requireWriter } from "../chats/access";
+import { idOf, idText } from "../core/ids";
+import type { Handlers } from "../core/methods";
+import { invalid } from "../core/refusals";
+import { requireMessage } from "./find";
+import { notifyOfReaction } from "./message-notifications";
+
+/** The longest emojis, families and flags, take about half of these code units. */
+const LONGEST_EMOJI = 32;
+
+export const reactionMethods: Handlers<typeof TimelineService> = {
+  setReactions({ tx, me }, request) {
+    const timelineId = idText(request.timelineId);
+    const chat = requireWriter(tx, timelineId, me);
+    const message = requireMessage(tx, timelineId, request.msgId);
+    const { msgId } = message;
+    const emojis = [...new Set(request.emojis)];
+    if (emojis.some((emoji) => !emoji || emoji.length > LONGEST_EMOJI)) {
+      throw invalid("a reaction is one emoji");
+    }
+    const before = tx.tables.reactions.get(timelineId, msgId, me);
+    const reaction = create(ReactionSchema, {
+      timelineId: message.timelineId,
+      msgId,
+      userId: idOf(me),
+      emojis,
+      updatedAtMs: BigInt(tx.now),
+    });
+    const old = before?.emojis ?? [];
+    if (old.join(" ") === emojis.join(" ")) return { reaction: before ?? reaction };
+    if (emojis.length > 0) tx.tables.reactions.put(reaction);
+    else tx.tables.reactions.delete(timelineId, msgId, me);
+    tx.toTimeline(timelineId, { case: "reactionsUpdated", value: { reaction } });
+    const added = emojis.findLast((emoji) => !old.includes(emoji));
+    if (added) notifyOfReaction(tx, chat, message, me, added);
+    return { reaction };
+  },
+};

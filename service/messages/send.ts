@@ -1,0 +1,118 @@
+import { create } from "@bufbuild/protobuf";
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
+import { ChatStreamEvent_ReplyKeyboardChangedSchema } from "@proto/ulmera/v1/events/events_pb";
+import type { SendMessageRequest, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { chatOfTimeline } from "../chats/access";
+import { idOf, idText } from "../core/ids";
+import type { Handlers } from "../core/methods";
+import { invalid } from "../core/refusals";
+import type { Transaction } from "../core/transaction";
+import { requireFiles } from "../records/file-refs";
+import { type Content, kindsOf } from "./content";
+import { requireMessage } from "./find";
+import { previewOf } from "./link-previews";
+import { requireMaySend, requirePatience } from "./may-send";
+import { notifyOfMessage } from "./message-notifications";
+import { requireValidPoll, startPoll } from "./polls";
+import { postMessage } from "./post";
+import { madeBefore, remember } from "./repeats";
+import { openTarget } from "./targets";
+import { recountThread } from "./threads";
+import { requireValidTodo, startTodo } from "./todos";
+
+/** Who sends, and the address by which he reaches the service; empty for what is sent later. */
+export type Sender = { userId: string; origin: string };
+
+/** Refuses a message that can't go out, and finds what it belongs to. */
+export function requireSendable(
+  tx: Transaction,
+  timelineId: string,
+  userId: string,
+  content: Content,
+) {
+  const kinds = kindsOf(tx, content);
+  if (content.poll) requireValidPoll(content.poll);
+  if (content.todo) requireValidTodo(content.todo);
+  const chat = requireMaySend(tx, timelineId, userId, kinds);
+  const { replyToMsgId, threadRootMsgId } = content;
+  const replied = replyToMsgId ? requireMessage(tx, timelineId, replyToMsgId) : undefined;
+  const root = threadRootMsgId ? requireMessage(tx, timelineId, threadRootMsgId) : undefined;
+  if (root?.threadRootMsgId) throw invalid("a reply in a thread begins no thread of its own");
+  return { chat, contentKind: kinds[0], replied, root };
+}
+
+/** Fields that only some messages have. */
+type Further = Partial<
+  Pick<Message, "randomId" | "forward" | "webPageId" | "components" | "isCallPanel">
+>;
+
+/** Sends a message, with everything that follows from it. */
+export function sendMessage(
+  tx: Transaction,
+  timelineId: string,
+  { userId, origin }: Sender,
+  content: Content,
+  further: Further = {},
+): Message {
+  const sendable = requireSendable(tx, timelineId, userId, content);
+  const { chat, contentKind, replied, root } = sendable;
+  const { text, fileIds, groupedId, replyQuote: quote, poll, todo } = content;
+  const linked = { text, fileIds, webPageId: further.webPageId };
+  const message = postMessage(tx, timelineId, userId, {
+    ...further,
+    text,
+    fileIds,
+    groupedId,
+    contentKind,
+    reply: replied && { toMsgId: replied.msgId, quote },
+    threadRootMsgId: root?.msgId,
+    webPageId: previewOf(tx, timelineId, linked, origin),
+  });
+  if (poll) startPoll(tx, timelineId, message.msgId, poll);
+  if (todo) startTodo(tx, timelineId, message.msgId, todo);
+  if (root) recountThread(tx, timelineId, root.msgId);
+  notifyOfMessage(tx, chat, message, replied ?? root);
+  return message;
+}
+
+/** A bot's buttons stay in the chat until it sends others. A keyboard without any takes them away. */
+function setReplyKeyboard(
+  tx: Transaction,
+  chat: Chat,
+  botId: string,
+  keyboard: NonNullable<SendMessageRequest["replyKeyboard"]>,
+): void {
+  const chatId = idText(chat.id);
+  const isEmpty = keyboard.rows.length === 0;
+  const change = create(ChatStreamEvent_ReplyKeyboardChangedSchema, {
+    botUserId: idOf(botId),
+    keyboard: isEmpty ? undefined : keyboard,
+  });
+  if (isEmpty) tx.tables.replyKeyboards.delete(chatId);
+  else tx.tables.replyKeyboards.put(change, chatId);
+  tx.toChat(chatId, { case: "replyKeyboardChanged", value: change });
+}
+
+export const sendMethods: Handlers<typeof TimelineService> = {
+  sendMessage({ tx, me, origin }, request) {
+    const { randomId, target, replyKeyboard } = request;
+    const made = madeBefore(tx, me, request);
+    if (made) return { message: made.messages[0], createdChat: made.createdChat };
+    const { timelineId, createdChat } = openTarget(tx, me, target);
+    const content = { ...request, fileIds: requireFiles(tx, request.files) };
+    const isBot = tx.tables.users.get(me)?.kind === UserKind.BOT;
+    const { components, isCallPanel } = request;
+    const message = sendMessage(tx, timelineId, { userId: me, origin }, content, {
+      randomId,
+      ...(isBot && { components, isCallPanel }),
+    });
+    requirePatience(tx, timelineId, me, 1);
+    if (isBot && replyKeyboard) {
+      setReplyKeyboard(tx, chatOfTimeline(tx, timelineId), me, replyKeyboard);
+    }
+    remember(tx, me, randomId, timelineId, [message]);
+    return { message, createdChat };
+  },
+};

@@ -1,0 +1,33 @@
+import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { requireWriter } from "../chats/access";
+import { idOf, idText } from "../core/ids";
+import type { Handlers } from "../core/methods";
+import { invalid } from "../core/refusals";
+
+/** What a person is about to say: drafts and the sign that he is typing. */
+export const writingMethods: Handlers<typeof TimelineService> = {
+  setTyping({ tx, me }, { timelineId, kind }) {
+    const id = idText(timelineId);
+    requireWriter(tx, id, me);
+    tx.outcome.ephemeral.push({
+      to: { followersOf: id, except: me },
+      event: { kind: { case: "typing", value: { userId: idOf(me), kind } } },
+    });
+    return {};
+  },
+
+  setDraft({ tx, me }, { draft }) {
+    if (!draft) throw invalid("the draft is missing");
+    requireWriter(tx, idText(draft.timelineId), me);
+    tx.tables.drafts.put(draft, me);
+    tx.toUser(me, { case: "draftUpdated", value: { draft } });
+    return {};
+  },
+
+  clearDraft({ tx, me }, { timelineId }) {
+    if (tx.tables.drafts.delete(me, idText(timelineId))) {
+      tx.toUser(me, { case: "draftCleared", value: { timelineId } });
+    }
+    return {};
+  },
+};
