@@ -12,10 +12,13 @@ import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import { NotificationService } from "@proto/ulmera/v1/rpc/notification_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import { chatMethods } from "./chats/methods";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
+import { inviteMethods } from "./invites/methods";
 import { messageMethods } from "./messages/methods";
 import { notificationMethods } from "./notifications/methods";
+import { userMethods } from "./people/methods";
 import { syncMethods } from "./sync/methods";
 
 /** Every method of the schema, with the rooms that answer it. */
@@ -23,9 +26,9 @@ export function makeMethods(engine: Engine): MethodTable {
   const methods = new MethodTable(engine);
   methods.add(SyncService, syncMethods(engine));
   methods.add(TimelineService, ...messageMethods);
-  methods.add(ChatService);
-  methods.add(UserService);
-  methods.add(InviteService);
+  methods.add(ChatService, ...chatMethods);
+  methods.add(UserService, ...userMethods);
+  methods.add(InviteService, ...inviteMethods);
   methods.add(NotificationService, notificationMethods);
   methods.add(MediaService);
   methods.add(DeviceService, { setPushToken: () => ({}) });

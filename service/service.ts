@@ -7,11 +7,14 @@ import { servePage } from "./http/page";
 import { createHttpServer } from "./http/server";
 import { Identity, identityLayout } from "./identity/identity";
 import { AccessTokens } from "./identity/tokens";
+import { inviteExpiry } from "./invites/expiry";
 import { linkPreviews, previewLayout } from "./messages/link-previews";
 import { scheduledMessages } from "./messages/scheduled";
 import { WebPages } from "./messages/web-pages";
 import { makeMethods } from "./methods";
 import type { ServiceOptions } from "./options";
+import { endingLayout, endings } from "./people/endings";
+import { handleLayout } from "./people/handles";
 import type { Gate } from "./rpc/gate";
 import { RpcServer } from "./rpc/server";
 import { SyncHub } from "./sync/hub";
@@ -40,6 +43,8 @@ export async function startService(
     identityLayout,
     presenceLayout,
     previewLayout,
+    handleLayout,
+    endingLayout,
   ]);
   const methods = makeMethods(engine);
   const tokens = new AccessTokens(engine);
@@ -58,6 +63,8 @@ export async function startService(
   const stopDueWork = startDueWork(engine, [
     scheduledMessages(engine),
     linkPreviews(engine, webPages),
+    endings(engine),
+    inviteExpiry(engine),
   ]);
   return {
     url: `http://${options.host}:${port}/`,

@@ -5,7 +5,7 @@ import {
   ChatPermission,
 } from "@proto/ulmera/v1/domain/chat_pb";
 import { idText } from "../core/ids";
-import { notFound, refuse } from "../core/refusals";
+import { invalid, notFound, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 
 const everyRight: ReadonlySet<ChatPermission> = new Set(
@@ -51,6 +51,18 @@ const outsider = (tx: Transaction, chat: Chat, userId: string) =>
 export function requireMember(tx: Transaction, chatId: string, userId: string): Chat {
   const chat = requireChat(tx, chatId);
   if (!isMember(tx, chat, userId)) throw outsider(tx, chat, userId);
+  return chat;
+}
+
+/** The chats that people join and manage together, unlike direct and saved ones and topics. */
+const communities = new Set([ChatKind.GROUP, ChatKind.CHANNEL, ChatKind.FORUM]);
+
+export const isCommunity = ({ kind }: Pick<Chat, "kind">): boolean => communities.has(kind);
+
+/** A group, channel or forum that the person belongs to. */
+export function requireCommunity(tx: Transaction, chatId: string, userId: string): Chat {
+  const chat = requireMember(tx, chatId, userId);
+  if (!isCommunity(chat)) throw invalid("only for groups, channels and forums");
   return chat;
 }
 
@@ -114,6 +126,10 @@ export function requireRight(
   }
 }
 
+export function requireOwner(chat: Chat, userId: string): void {
+  if (idText(chat.ownerUserId) !== userId) throw refuse("chat", "permissionDenied");
+}
+
 /** The members of the chat, or of the topic's forum. */
 export function memberIds(tx: Transaction, chat: Chat): string[] {
   return tx.database
@@ -122,4 +138,22 @@ export function memberIds(tx: Transaction, chat: Chat): string[] {
       idText(rootOf(tx, chat).id),
     )
     .map(({ user }) => user);
+}
+
+/** The members who hold a right, be it as the owner. */
+export function membersWith(tx: Transaction, chat: Chat, right: ChatPermission): string[] {
+  const root = rootOf(tx, chat);
+  const chatId = idText(root.id);
+  const roles = tx.tables.roles
+    .where("chat = ?", chatId)
+    .filter(({ permissions }) => permissions.includes(right));
+  const granting = new Set(roles.map(({ id }) => idText(id)));
+  const holders =
+    granting.size === 0
+      ? []
+      : tx.tables.participants
+          .where("chat = ?", chatId)
+          .filter(({ roleIds }) => roleIds.some((id) => granting.has(idText(id))));
+  const ids = [root.ownerUserId, ...holders.map(({ userId }) => userId)].map(idText);
+  return [...new Set(ids)].filter(Boolean);
 }

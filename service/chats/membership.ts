@@ -3,14 +3,16 @@ import { CallRoomSchema } from "@proto/ulmera/v1/domain/call_pb";
 import {
   type Chat,
   ChatKind,
+  type ChatParticipant,
   ChatParticipantSchema,
   ChatSchema,
 } from "@proto/ulmera/v1/domain/chat_pb";
 import { TimelineSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { chatStream, type StreamRef, timelineStream } from "@/wire/ids";
-import { idOf, idText } from "../core/ids";
+import { idOf, idsOf, idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
-import { moveMark, readStateOf } from "../messages/read-state";
+import { settleDmRequests } from "../invites/settle";
+import { moveMark, tellReadState } from "../messages/read-state";
 
 const withCall = new Set([ChatKind.DIRECT, ChatKind.GROUP, ChatKind.CHANNEL, ChatKind.TOPIC]);
 
@@ -38,25 +40,30 @@ export function makeChat(tx: Transaction, fields: MessageInitShape<typeof ChatSc
   return chat;
 }
 
-/** The topics of a forum, by their place. */
-export const topicsOf = (tx: Transaction, forumId: string): Chat[] =>
-  tx.tables.chats.where("parent = ? ORDER BY id", forumId);
+/** A chat and, behind a forum, its topics. */
+export const withTopics = (tx: Transaction, chat: Chat): Chat[] =>
+  chat.kind === ChatKind.FORUM
+    ? [chat, ...tx.tables.chats.where("parent = ? ORDER BY id", idText(chat.id))]
+    : [chat];
 
 /**
  * Makes a person a member and tells all his devices to follow the chat. Who comes into a chat that
  * others have used starts at its last message.
  */
-export function getIn(tx: Transaction, chat: Chat, userId: string, roleIds: string[] = []): void {
+export function getIn(
+  tx: Transaction,
+  chat: Chat,
+  userId: string,
+  roleIds: string[] = [],
+): ChatParticipant {
   const participant = create(ChatParticipantSchema, {
     chatId: chat.id,
     userId: idOf(userId),
-    roleIds: roleIds.flatMap((id) => idOf(id) ?? []),
+    roleIds: idsOf(roleIds),
   });
   tx.tables.participants.put(participant);
-  startFollowing(tx, chat, userId);
-  if (chat.kind === ChatKind.FORUM) {
-    for (const topic of topicsOf(tx, idText(chat.id))) startFollowing(tx, topic, userId);
-  }
+  for (const entered of withTopics(tx, chat)) startFollowing(tx, entered, userId);
+  return participant;
 }
 
 /** What a member's devices hear when a chat, or a new topic of his forum, becomes his. */
@@ -65,21 +72,21 @@ export function startFollowing(tx: Transaction, chat: Chat, userId: string): voi
   const last = tx.tables.timelines.get(timelineId)?.lastMsgId ?? 0n;
   moveMark(tx, userId, timelineId, Number(last));
   tx.toUser(userId, { case: "membershipGranted", value: { chat } });
-  tx.toUser(userId, {
-    case: "readStateUpdated",
-    value: { readState: readStateOf(tx, userId, timelineId) },
-  });
+  tellReadState(tx, userId, timelineId);
 }
 
 /** Ends a membership: the chat, and a forum's topics before it, leave the person's devices. */
 export function getOut(tx: Transaction, chat: Chat, userId: string): void {
-  const chatId = idText(chat.id);
-  tx.tables.participants.delete(chatId, userId);
-  const chats = chat.kind === ChatKind.FORUM ? [...topicsOf(tx, chatId), chat] : [chat];
-  for (const left of chats) {
-    tx.toUser(userId, { case: "membershipRevoked", value: { chatId: left.id } });
-  }
-  tx.outcome.lost.push({ userId, streams: chats.flatMap((left) => streamsOf(tx, left)) });
+  tx.tables.participants.delete(idText(chat.id), userId);
+  for (const left of withTopics(tx, chat).reverse()) stopFollowing(tx, left, userId);
+}
+
+/** Takes a chat from a person's devices, with what he had set and begun to write there. */
+export function stopFollowing(tx: Transaction, chat: Chat, userId: string): void {
+  tx.tables.chatSettings.delete(userId, idText(chat.id));
+  tx.tables.drafts.delete(userId, idText(chat.timelineId));
+  tx.toUser(userId, { case: "membershipRevoked", value: { chatId: chat.id } });
+  tx.outcome.lost.push({ userId, streams: streamsOf(tx, chat) });
 }
 
 /** The streams of a chat: its own, its timeline's and that of its call's timeline. */
@@ -106,5 +113,6 @@ export function openDirectChat(tx: Transaction, userId: string, otherId: string)
     dmUserBId: idOf(otherId),
   });
   for (const id of [userId, otherId]) getIn(tx, chat, id);
+  settleDmRequests(tx, userId, otherId);
   return chat;
 }

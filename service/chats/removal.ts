@@ -1,0 +1,53 @@
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import { idText } from "../core/ids";
+import type { Transaction } from "../core/transaction";
+import { settleInvite } from "../invites/settle";
+import { releaseHandle } from "../people/handles";
+import { memberIds } from "./access";
+import { stopFollowing, withTopics } from "./membership";
+
+/** Deletes a chat with everything in it, for all its members. A forum takes its topics along. */
+export function removeChat(tx: Transaction, chat: Chat): void {
+  const chats = withTopics(tx, chat).reverse();
+  for (const { id } of chats) tx.toChat(idText(id), { case: "deleted", value: {} });
+  for (const userId of memberIds(tx, chat)) {
+    for (const gone of chats) stopFollowing(tx, gone, userId);
+  }
+  for (const gone of chats) forgetChat(tx, gone);
+}
+
+function forgetChat(tx: Transaction, chat: Chat): void {
+  const { tables } = tx;
+  const chatId = idText(chat.id);
+  for (const invite of tables.invites.where("chat = ?", chatId)) settleInvite(tx, invite);
+  releaseHandle(tx, chat);
+  for (const { id } of tables.timelines.where("chat = ?", chatId)) forgetMessages(tx, idText(id));
+  tables.callParticipants.deleteWhere("call = ?", idText(chat.callId));
+  for (const table of [
+    tables.participants,
+    tables.roles,
+    tables.bans,
+    tables.replyKeyboards,
+    tables.calls,
+    tables.timelines,
+  ]) {
+    table.deleteWhere("chat = ?", chatId);
+  }
+  tables.chats.delete(chatId);
+}
+
+function forgetMessages({ tables, database }: Transaction, timelineId: string): void {
+  for (const table of [
+    tables.messages,
+    tables.polls,
+    tables.pollVotes,
+    tables.todos,
+    tables.threads,
+    tables.reactions,
+  ]) {
+    table.deleteWhere("timeline = ?", timelineId);
+  }
+  database.run("DELETE FROM marks WHERE timeline = ?", timelineId);
+  database.run("DELETE FROM mentions WHERE timeline = ?", timelineId);
+  database.run("DELETE FROM sent WHERE timeline = ?", timelineId);
+}

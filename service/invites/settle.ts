@@ -1,0 +1,61 @@
+import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
+import { idText } from "../core/ids";
+import type { Transaction } from "../core/transaction";
+import { forgetInvite } from "../notifications/notify";
+
+/** Links and join requests are the business of those who manage a chat's invites, nobody else's. */
+export const forManagers = { needs: ChatPermission.MANAGE_INVITES };
+
+/**
+ * Ends an invitation, a request or a link, however it was answered: it leaves the lists and bells of
+ * everybody concerned.
+ */
+export function settleInvite(tx: Transaction, invite: Invite): void {
+  const { id: inviteId, kind } = invite;
+  tx.tables.invites.delete(idText(inviteId));
+  for (const userId of peopleOf(invite)) {
+    tx.toUser(userId, { case: "inviteResolved", value: { inviteId } });
+  }
+  if (kind.case === "chatLink" || kind.case === "callLink" || kind.case === "chatJoinRequest") {
+    const chatId = idText(kind.value.chatId);
+    tx.toChat(chatId, { case: "inviteRemoved", value: { inviteId } }, forManagers);
+  }
+  forgetInvite(tx, idText(inviteId));
+}
+
+/** Who sent an invitation or request, and to whom. */
+function peopleOf({ kind }: Invite): string[] {
+  switch (kind.case) {
+    case "chatInvite":
+    case "dmRequest":
+      return [kind.value.fromUserId, kind.value.toUserId].map(idText);
+    case "chatJoinRequest":
+      return [idText(kind.value.fromUserId)];
+    default:
+      return [];
+  }
+}
+
+/** Whatever waited to bring a person into a chat is pointless once he is in, or banned. */
+export function settleInvitesInto(tx: Transaction, chatId: string, userId: string): void {
+  const waiting = tx.tables.invites.where(
+    `chat = ? AND ((kind = 'chatInvite' AND receiver = ?) OR (kind = 'chatJoinRequest' AND sender = ?))`,
+    chatId,
+    userId,
+    userId,
+  );
+  for (const invite of waiting) settleInvite(tx, invite);
+}
+
+/** Two people who have a direct chat need no request for one. */
+export function settleDmRequests(tx: Transaction, userId: string, otherId: string): void {
+  const waiting = tx.tables.invites.where(
+    "kind = 'dmRequest' AND ((sender = ? AND receiver = ?) OR (receiver = ? AND sender = ?))",
+    userId,
+    otherId,
+    userId,
+    otherId,
+  );
+  for (const invite of waiting) settleInvite(tx, invite);
+}

@@ -1,0 +1,67 @@
+import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
+import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import type { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import { isCommunity } from "../chats/access";
+import { idText } from "../core/ids";
+import type { Handlers } from "../core/methods";
+import { cutPage, pageOf } from "../core/paging";
+import { notFound } from "../core/refusals";
+import type { Transaction } from "../core/transaction";
+import { relationTo } from "./relations";
+
+/** What somebody typed to find a person or chat, as names and handles are stored for searches. */
+export const searched = (query: string): string => query.trim().toLowerCase();
+export const searchedHandle = (query: string): string => searched(query).replace(/^@/, "");
+
+/** The pictures of what was found: answers to searches carry no bundle. */
+export const picturesOf = (
+  { tables }: Transaction,
+  found: readonly { avatarFileId?: Uuid }[],
+): MediaFile[] => found.flatMap(({ avatarFileId }) => tables.files.get(idText(avatarFileId)) ?? []);
+
+export const findPeopleMethods: Handlers<typeof UserService> = {
+  resolveHandle({ tx, me }, request) {
+    const handle = searchedHandle(request.handle);
+    const user = handle ? tx.tables.users.first("handle = ?", handle) : undefined;
+    if (user) {
+      const [avatarFile] = picturesOf(tx, [user]);
+      const relation = relationTo(tx, me, idText(user.id));
+      return { owner: { case: "user", value: user }, avatarFile, relation };
+    }
+    const chat = handle ? tx.tables.chats.first("handle = ?", handle) : undefined;
+    if (!chat) throw notFound("handle");
+    return { owner: { case: "chat", value: chat }, avatarFile: picturesOf(tx, [chat])[0] };
+  },
+
+  searchUsers({ tx, me }, { query, page: request }) {
+    const page = pageOf(request, 50, [""]);
+    const found = tx.tables.users.where(
+      `(instr(name, ?) > 0 OR instr(handle, ?) > 0) AND kind <> ? AND deleted = 0 AND id <> ?
+        AND (? = '' OR (name, id) > (SELECT name, id FROM users WHERE id = ?))
+        ORDER BY name, id LIMIT ?`,
+      searched(query),
+      searchedHandle(query),
+      UserKind.GUEST,
+      me,
+      ...page.after,
+      ...page.after,
+      page.limit + 1,
+    );
+    const cut = cutPage(found, page, ({ id }) => [idText(id)]);
+    return {
+      hits: cut.rows.map((user) => ({ user, relation: relationTo(tx, me, idText(user.id)) })),
+      avatarFiles: picturesOf(tx, cut.rows),
+      page: cut.page,
+    };
+  },
+
+  getUsers({ tx }, { userIds }) {
+    const users = userIds.flatMap((id) => tx.tables.users.get(idText(id)) ?? []);
+    return { users, avatarFiles: picturesOf(tx, users) };
+  },
+
+  getAccountDeletionEligibility: ({ tx, me }) => ({
+    ownedChats: tx.tables.chats.where("owner = ? ORDER BY id", me).filter(isCommunity),
+  }),
+};

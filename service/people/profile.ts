@@ -1,0 +1,63 @@
+import { PresenceMode } from "@proto/ulmera/v1/domain/user_pb";
+import type { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import { idText } from "../core/ids";
+import type { Handlers } from "../core/methods";
+import { invalid, notFound } from "../core/refusals";
+import { nameOf, textOf } from "../core/texts";
+import { pictureAfter } from "../records/file-refs";
+import { endAt } from "./endings";
+import { changeHandle, judgeHandle } from "./handles";
+import { requireMe, saveUser } from "./peers";
+
+const NAME = 64;
+const BIO = 140;
+const STATUS = 64;
+/** An emoji may consist of several characters. */
+const EMOJI = 16;
+
+const modes = new Set([PresenceMode.AUTO, PresenceMode.AWAY, PresenceMode.DND]);
+
+/** How a person shows himself to others. */
+export const profileMethods: Handlers<typeof UserService> = {
+  updateProfile({ tx, me }, { displayName, bio, avatarFile }) {
+    const user = requireMe(tx, me);
+    const changed = {
+      ...user,
+      displayName: displayName === undefined ? user.displayName : nameOf(displayName, NAME),
+      bio: bio === undefined ? user.bio : textOf(bio, BIO),
+      avatarFileId: pictureAfter(tx, avatarFile, user.avatarFileId),
+    };
+    return { me: saveUser(tx, changed) };
+  },
+
+  setHandle({ tx, me }, { handle }) {
+    if (!handle) throw invalid("people keep a handle");
+    const user = requireMe(tx, me);
+    changeHandle(tx, user, handle);
+    return { me: saveUser(tx, { ...user, handle }) };
+  },
+
+  checkHandle({ tx, me }, { handle, chatId, forNewChat }) {
+    if (forNewChat) return judgeHandle(tx, handle);
+    if (!idText(chatId)) return judgeHandle(tx, handle, requireMe(tx, me));
+    const chat = tx.tables.chats.get(idText(chatId));
+    if (!chat) throw notFound("chat");
+    return judgeHandle(tx, handle, chat);
+  },
+
+  setPresence({ tx, me }, { mode, untilMs }) {
+    if (!modes.has(mode)) throw invalid("no such presence mode");
+    endAt(tx, me, "presence", mode === PresenceMode.AUTO ? 0n : untilMs);
+    return { me: saveUser(tx, { ...requireMe(tx, me), presenceMode: mode }) };
+  },
+
+  setCustomStatus({ tx, me }, request) {
+    const statusEmoji = textOf(request.emoji, EMOJI);
+    const statusText = textOf(request.text, STATUS);
+    const expiresAtMs = statusEmoji || statusText ? request.expiresAtMs : 0n;
+    endAt(tx, me, "status", expiresAtMs);
+    const statusExpiresAtMs = expiresAtMs || undefined;
+    const user = requireMe(tx, me);
+    return { me: saveUser(tx, { ...user, statusEmoji, statusText, statusExpiresAtMs }) };
+  },
+};
