@@ -24,11 +24,12 @@ export function bundleFor(tables: Tables, schema: DescMessage, message: Message)
   for (;;) {
     let grew = false;
     for (const kind of Object.keys(schemas) as ReferenceKind[]) {
-      for (const id of wanted[kind]) {
-        if (done[kind].has(id)) continue;
-        done[kind].add(id);
-        const record = tables[kind].get(id);
-        if (!record) continue;
+      const ids = [...wanted[kind]].filter((id) => !done[kind].has(id));
+      if (ids.length === 0) continue;
+      for (const id of ids) done[kind].add(id);
+      // One question for all of them: a whole user state names thousands.
+      const known = "id IN (SELECT value FROM json_each(?))";
+      for (const record of tables[kind].where(known, JSON.stringify(ids))) {
         grew = true;
         (bundle[kind] as Message[]).push(record);
         collectReferences(schemas[kind], record, wanted);
