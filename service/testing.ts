@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { create, type DescMethod, fromBinary, toBinary } from "@bufbuild/protobuf";
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { methodPath } from "@/wire/frames";
 import { type StreamRef, streamKeyString } from "@/wire/ids";
 import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
@@ -10,11 +11,13 @@ import { WsStatusError } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import type { Clock } from "./core/clock";
 import type { Engine } from "./core/engine";
+import { idText } from "./core/ids";
 import type { Limits } from "./core/limits";
 import { Refusal } from "./core/refusals";
 import { IdentityControls, type SignedInPerson } from "./identity/controls";
 import type { PageFacts } from "./messages/page-facts";
 import type { ServiceOptions } from "./options";
+import { verify } from "./people/verify";
 import { type Failure, TestGate } from "./rpc/test-gate";
 import { type Service, startService } from "./service";
 
@@ -124,6 +127,12 @@ export class TestService {
   /** Changes how often people may do something. */
   limits(changes: Partial<Limits>): void {
     this.engine.limits = { ...this.engine.limits, ...changes };
+  }
+
+  /** Marks a person or a chat as verified. */
+  verify(userOrChat: TestUser | Chat): void {
+    const id = typeof userOrChat.id === "string" ? userOrChat.id : idText(userOrChat.id);
+    this.engine.transact((tx) => verify(tx, id));
   }
 
   /** What a link preview finds at an address. */
