@@ -5,10 +5,11 @@ import Libsql from "libsql";
 export type SqlValue = string | number | bigint | null | Uint8Array;
 export type SqlRow = Record<string, SqlValue>;
 
+/** Takes its values as one list: the driver fails on a single null and crashes on a single blob. */
 type Statement = {
-  run(...values: SqlValue[]): { changes: number };
-  get(...values: SqlValue[]): unknown;
-  all(...values: SqlValue[]): unknown[];
+  run(values: SqlValue[]): { changes: number };
+  get(values: SqlValue[]): unknown;
+  all(values: SqlValue[]): unknown[];
 };
 
 /** The service's one database: synchronous, so that a call's work is never interleaved. */
@@ -31,18 +32,18 @@ export class Database {
 
   /** Runs a writing statement and answers how many rows it changed. */
   run(sql: string, ...values: SqlValue[]): number {
-    return this.#prepared(sql).run(...values).changes;
+    return this.#prepared(sql).run(values).changes;
   }
 
   one<Row = SqlRow>(sql: string, ...values: SqlValue[]): Row | undefined {
-    const row = this.#prepared(sql).get(...values) as (Row & { _metadata?: unknown }) | undefined;
+    const row = this.#prepared(sql).get(values) as (Row & { _metadata?: unknown }) | undefined;
     // The driver puts its timing beside the columns.
     if (row) delete row._metadata;
     return row;
   }
 
   all<Row = SqlRow>(sql: string, ...values: SqlValue[]): Row[] {
-    const rows = this.#prepared(sql).all(...values) as Record<string, unknown>[];
+    const rows = this.#prepared(sql).all(values) as Record<string, unknown>[];
     for (const row of rows) {
       for (const [name, value] of Object.entries(row)) {
         // Here, and only here, the driver gives blobs without their view of bytes.
