@@ -16,13 +16,14 @@ import { chatMethods } from "./chats/methods";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
 import { inviteMethods } from "./invites/methods";
+import type { Media } from "./media/media";
 import { messageMethods } from "./messages/methods";
 import { notificationMethods } from "./notifications/methods";
 import { userMethods } from "./people/methods";
 import { syncMethods } from "./sync/methods";
 
 /** Every method of the schema, with the rooms that answer it. */
-export function makeMethods(engine: Engine): MethodTable {
+export function makeMethods(engine: Engine, media: Media): MethodTable {
   const methods = new MethodTable(engine);
   methods.add(SyncService, syncMethods(engine));
   methods.add(TimelineService, ...messageMethods);
@@ -30,7 +31,7 @@ export function makeMethods(engine: Engine): MethodTable {
   methods.add(UserService, ...userMethods);
   methods.add(InviteService, ...inviteMethods);
   methods.add(NotificationService, notificationMethods);
-  methods.add(MediaService);
+  methods.add(MediaService, media.methods);
   methods.add(DeviceService, { setPushToken: () => ({}) });
   // The client asks these by itself at its start: empty answers until they are built.
   methods.add(EventService, { listChatEvents: () => ({}), getAgenda: () => ({}) });

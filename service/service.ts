@@ -1,13 +1,18 @@
 import type { AddressInfo } from "node:net";
+import { join } from "node:path";
 import { Clock } from "./core/clock";
 import { startDueWork } from "./core/due-work";
 import { Engine } from "./core/engine";
 import type { MethodTable } from "./core/methods";
 import { servePage } from "./http/page";
 import { createHttpServer } from "./http/server";
+import { acceptTelemetry } from "./http/telemetry";
 import { Identity, identityLayout } from "./identity/identity";
+import { accountRemovals } from "./identity/removal";
 import { AccessTokens } from "./identity/tokens";
 import { inviteExpiry } from "./invites/expiry";
+import { Media } from "./media/media";
+import { uploadLayout } from "./media/uploads";
 import { linkPreviews, previewLayout } from "./messages/link-previews";
 import { scheduledMessages } from "./messages/scheduled";
 import { WebPages } from "./messages/web-pages";
@@ -26,6 +31,7 @@ export type Service = {
   methods: MethodTable;
   tokens: AccessTokens;
   identity: Identity;
+  media: Media;
   webPages: WebPages;
   stop(): Promise<void>;
 };
@@ -45,14 +51,19 @@ export async function startService(
     previewLayout,
     handleLayout,
     endingLayout,
+    uploadLayout,
   ]);
-  const methods = makeMethods(engine);
+  const media = new Media(engine, join(options.data, "media"));
+  const methods = makeMethods(engine, media);
   const tokens = new AccessTokens(engine);
   const identity = new Identity(engine, tokens, options);
   const hub = new SyncHub(engine);
   engine.hub = hub;
   const rpc = new RpcServer({ methods, hub, tokens, gate });
-  const server = createHttpServer({ "/v1/": identity.serve }, servePage(pageFolder));
+  const server = createHttpServer(
+    { "/v1/": identity.serve, "/__media/": media.serve, "/telemetry/": acceptTelemetry },
+    servePage(pageFolder),
+  );
   server.on("upgrade", (request, socket, head) => rpc.upgrade(request, socket, head));
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
@@ -65,6 +76,8 @@ export async function startService(
     linkPreviews(engine, webPages),
     endings(engine),
     inviteExpiry(engine),
+    media.job,
+    accountRemovals(engine),
   ]);
   return {
     url: `http://${options.host}:${port}/`,
@@ -72,6 +85,7 @@ export async function startService(
     methods,
     tokens,
     identity,
+    media,
     webPages,
     stop: async () => {
       await rpc.close();

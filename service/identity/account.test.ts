@@ -103,6 +103,15 @@ test("an account goes after a week in which its owner can change his mind", asyn
   const proven = await account.deletion.request({ proofToken });
   expect(proven.data).toMatchObject({ status: "pending" });
   expect((await account.deletion.cancel({ password })).data).toMatchObject({ status: "cancelled" });
-  service.clock.advance(8 * 24 * 60 * 60_000);
-  expect(service.engine.tables.users.get(anna.id)?.deleted).toBe(false);
+  const week = 7 * 24 * 60 * 60_000;
+  service.clock.advance(week);
+  const record = () => service.engine.tables.users.get(anna.id);
+  expect(record()).toMatchObject({ handle: "anna", deleted: false });
+
+  const again = await signIn(anna);
+  await again.account.deletion.request({ password });
+  service.clock.advance(week);
+  expect(record()).toMatchObject({ displayName: "", handle: "", deleted: true });
+  expect((await again.account.getProfile()).error?.status).toBe(401);
+  await expect(signIn(anna)).rejects.toThrow();
 });

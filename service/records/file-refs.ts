@@ -5,13 +5,20 @@ import { idText } from "../core/ids";
 import { invalid } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 
+type Named = Pick<FileRef, "fileId" | "accessToken">;
+
 /** The file that a request names: whoever uses one shows its token. */
-export function requireFile(tx: Transaction, { fileId, accessToken }: FileRef): MediaFile {
+export function findFile(tx: Transaction, { fileId, accessToken }: Named): MediaFile | undefined {
   const file = tx.tables.files.get(idText(fileId));
   const fits =
     file?.accessToken.length === accessToken.length &&
     timingSafeEqual(file.accessToken, accessToken);
-  if (!file || !fits) throw invalid("no such file, or not its token");
+  return fits ? file : undefined;
+}
+
+export function requireFile(tx: Transaction, named: Named): MediaFile {
+  const file = findFile(tx, named);
+  if (!file) throw invalid("no such file, or not its token");
   return file;
 }
 

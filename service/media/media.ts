@@ -1,0 +1,169 @@
+import { rmSync } from "node:fs";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
+import type { DueJob } from "../core/due-work";
+import type { Engine } from "../core/engine";
+import { idOf, idText } from "../core/ids";
+import type { Handlers, WaitingCall } from "../core/methods";
+import { badUpload, notFound } from "../core/refusals";
+import { secretKey } from "../core/secrets";
+import type { HttpHandler } from "../http/server";
+import { findFile } from "../records/file-refs";
+import { Disk } from "./disk";
+import { Shelf } from "./shelf";
+import { SignedUrls } from "./signed-urls";
+import { type Pace, receivePart, sendFile } from "./transfers";
+import {
+  checkParts,
+  endUpload,
+  expiredUploads,
+  findUpload,
+  forgetPart,
+  knownFile,
+  nextExpiry,
+  notePart,
+  PART_SIZE,
+  partLength,
+  startUpload,
+  type Upload,
+} from "./uploads";
+import type { FileKind } from "./variants";
+
+const UPLOADS = "/__media/upload/";
+const FILES = "/__media/file/";
+
+/**
+ * Files. They come in parts and go out by ranges, both over HTTP and between socket and disk, so
+ * that none of them ever lies in memory as a whole. The methods hand out the addresses.
+ */
+export class Media {
+  readonly #engine: Engine;
+  readonly #disk: Disk;
+  readonly shelf: Shelf;
+  readonly urls: SignedUrls;
+  /** What a test slows down. */
+  readonly pace: Pace = { pauseMs: 0 };
+  /** How many of the next parts a test has refused. */
+  partsToRefuse = 0;
+
+  constructor(engine: Engine, folder: string) {
+    this.#engine = engine;
+    this.#disk = new Disk(folder);
+    this.shelf = new Shelf(engine, this.#disk);
+    this.urls = new SignedUrls(secretKey(engine.database, "files"), () => engine.clock.now());
+    // Files without their records would stay for ever.
+    if (engine.isNew) rmSync(folder, { recursive: true, force: true });
+  }
+
+  readonly methods: Handlers<typeof MediaService> = {
+    initUpload: ({ tx, me }, request) => {
+      const existing = tx.tables.files.get(knownFile(tx, me, request) ?? "");
+      if (existing) return { outcome: { case: "existing", value: existing } };
+      const uploadId = idOf(startUpload(tx, me, request));
+      return { outcome: { case: "upload", value: { uploadId, partSize: PART_SIZE } } };
+    },
+
+    getUploadPartURL: ({ tx, me, origin }, { uploadId, partNumber }) => {
+      const upload = ownUpload(tx, me, idText(uploadId));
+      if (!partLength(upload.request.size, partNumber)) throw badUpload("there is no such part");
+      return { url: this.urls.make(origin, `${UPLOADS}${upload.id}/${partNumber}`) };
+    },
+
+    completeUpload: {
+      waiting: async ({ me, transact }, request) => {
+        const upload = transact((tx) => {
+          const found = ownUpload(tx, me, idText(request.uploadId));
+          checkParts(tx, found, request);
+          return found;
+        });
+        return { file: await this.shelf.complete(upload) };
+      },
+    },
+
+    abortUpload: {
+      waiting: async ({ me, transact }: WaitingCall, { uploadId }) => {
+        const id = idText(uploadId);
+        const isMine = transact((tx) => findUpload(tx, id)?.owner === me && endUpload(tx, id));
+        if (isMine) await this.#disk.remove(id);
+        return {};
+      },
+    },
+
+    getDownloadURL: ({ tx, origin }, request) => {
+      const file = findFile(tx, request);
+      const { kind } = request;
+      const exists = kind === "original" || file?.variants.some((variant) => variant.kind === kind);
+      if (!file || !exists) throw notFound("there is no such file");
+      return { url: this.urls.make(origin, `${FILES}${idText(file.id)}/${kind}`) };
+    },
+  };
+
+  readonly serve: HttpHandler = (request, response) => {
+    this.#answer(request, response).catch((error) => {
+      // Whoever goes away in the middle of a transfer leaves an error and nothing else.
+      if (!request.destroyed && !response.destroyed) console.error(error);
+      response.destroy();
+    });
+  };
+
+  /** Uploads that nobody goes on with. */
+  readonly job: DueJob = {
+    next: () => nextExpiry(this.#engine),
+    run: async (now) => {
+      const expired = expiredUploads(this.#engine, now);
+      this.#engine.transact((tx) => {
+        for (const id of expired) endUpload(tx, id);
+      });
+      for (const id of expired) await this.#disk.remove(id);
+    },
+  };
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(request.url ?? "/", "http://host");
+    // Only this service signs paths, so what they name was made by it.
+    const [id = "", name = ""] = url.pathname.split("/").slice(3);
+    if (!this.urls.isValid(url)) response.writeHead(403).end();
+    else if (request.method === "PUT" && url.pathname.startsWith(UPLOADS)) {
+      await this.#receive(request, response, id, Number(name));
+    } else if (/^(GET|HEAD)$/.test(request.method ?? "") && url.pathname.startsWith(FILES)) {
+      const file = this.#engine.tables.files.get(id);
+      const place = { folder: this.#disk.fileFolder(id), kind: name as FileKind, pace: this.pace };
+      if (file) await sendFile(request, response, file, place);
+      else response.writeHead(404).end();
+    } else response.writeHead(405).end();
+  }
+
+  async #receive(
+    request: IncomingMessage,
+    response: ServerResponse,
+    id: string,
+    part: number,
+  ): Promise<void> {
+    if (this.partsToRefuse > 0) {
+      this.partsToRefuse--;
+      response.writeHead(403).end();
+      return;
+    }
+    const upload = findUpload(this.#engine, id);
+    if (!upload) {
+      response.writeHead(404).end();
+      return;
+    }
+    this.#engine.transact((tx) => forgetPart(tx, id, part));
+    const place = {
+      start: (part - 1) * PART_SIZE,
+      length: partLength(upload.request.size, part),
+    };
+    const etag = await receivePart(request, this.#disk.uploadFolder(id), place, this.pace);
+    if (etag) {
+      this.#engine.transact((tx) => notePart(tx, id, part, etag));
+      response.writeHead(200, { etag }).end();
+    } else response.writeHead(400).end();
+  }
+}
+
+function ownUpload(tx: Parameters<typeof findUpload>[0], me: string, id: string): Upload {
+  const upload = findUpload(tx, id);
+  if (upload?.owner !== me) throw badUpload("the upload is unknown or has expired");
+  return upload;
+}

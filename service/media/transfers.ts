@@ -1,0 +1,95 @@
+import { createHash } from "node:crypto";
+import { constants, createReadStream } from "node:fs";
+import { mkdir, open, stat } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { setTimeout } from "node:timers/promises";
+import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
+import { byteRange } from "./byte-range";
+import { type FileKind, variantMime } from "./variants";
+
+/** Lets the pieces of a transfer pass; a test can make each of them wait. */
+export type Pace = { pauseMs: number };
+
+async function* paced(source: AsyncIterable<Buffer>, pace: Pace): AsyncGenerator<Buffer> {
+  for await (const piece of source) {
+    if (pace.pauseMs > 0) await setTimeout(pace.pauseMs);
+    yield piece;
+  }
+}
+
+/**
+ * Writes a part to its place in the growing file and answers its tag; null when the part hasn't the
+ * length that it must have.
+ */
+export async function receivePart(
+  request: IncomingMessage,
+  folder: string,
+  { start, length }: { start: number; length: number },
+  pace: Pace,
+): Promise<string | null> {
+  const hash = createHash("sha256");
+  let received = 0;
+  async function* counted(source: AsyncIterable<Buffer>) {
+    for await (const piece of paced(source, pace)) {
+      received += piece.length;
+      if (received > length) return; // The rest belongs to the next part's place.
+      hash.update(piece);
+      yield piece;
+    }
+  }
+  await mkdir(folder, { recursive: true });
+  const file = await open(join(folder, "original"), constants.O_WRONLY | constants.O_CREAT);
+  await pipeline(request, counted, file.createWriteStream({ start, flush: true }));
+  return received === length ? `"${hash.digest("base64url")}"` : null;
+}
+
+/** Documents that could run scripts of their own in the name of this service. */
+const canRun = /^text\/|html|xml|svg/i;
+
+const percentEncoded = (sign: string) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`;
+
+/** What the browser is told of a file's content. */
+function contentHeaders({ mime, fileName }: MediaFile, kind: FileKind): Record<string, string> {
+  const type = kind === "original" ? mime || "application/octet-stream" : variantMime;
+  const headers: Record<string, string> = {
+    "content-type": type,
+    "x-content-type-options": "nosniff",
+    "accept-ranges": "bytes",
+    "cache-control": "private, max-age=3600, immutable",
+  };
+  if (kind === "original") {
+    const name = encodeURIComponent(fileName).replace(/['()*]/g, percentEncoded);
+    headers["content-disposition"] = `inline; filename*=UTF-8''${name}`;
+  }
+  if (canRun.test(type)) headers["content-security-policy"] = "sandbox";
+  return headers;
+}
+
+/** Answers a file, or the range of it that was asked for, straight from the disk. */
+export async function sendFile(
+  request: IncomingMessage,
+  response: ServerResponse,
+  file: MediaFile,
+  { folder, kind, pace }: { folder: string; kind: FileKind; pace: Pace },
+): Promise<void> {
+  const path = join(folder, kind);
+  const { size } = await stat(path);
+  const range = byteRange(request.headers.range, size);
+  if (range === "none") {
+    response.writeHead(416, { "content-range": `bytes */${size}` }).end();
+    return;
+  }
+  const { start, end } = range ?? { start: 0, end: size - 1 };
+  response.writeHead(range ? 206 : 200, {
+    ...contentHeaders(file, kind),
+    "content-length": end - start + 1,
+    ...(range ? { "content-range": `bytes ${start}-${end}/${size}` } : {}),
+  });
+  if (request.method === "HEAD" || size === 0) response.end();
+  else {
+    const source = createReadStream(path, { start, end });
+    await pipeline(source, (pieces: AsyncIterable<Buffer>) => paced(pieces, pace), response);
+  }
+}
