@@ -29,6 +29,12 @@ export type TimelineWindow = {
   readonly hasOlder: boolean;
 };
 
+export const firstIdOf = ({ messages }: WindowSlice): bigint => messages[0]?.msgId ?? 0n;
+export const lastIdOf = ({ messages }: WindowSlice): bigint => messages.at(-1)?.msgId ?? 0n;
+
+export const holdsMessage = (slice: WindowSlice, msgId: bigint): boolean =>
+  firstIdOf(slice) <= msgId && msgId <= lastIdOf(slice);
+
 export const emptyWindow = (): TimelineWindow => ({
   slices: [],
   active: 0,
@@ -72,6 +78,25 @@ export function mapWindowMessages(
       ? slice
       : { messages };
   });
+  return refreshWindowView({ ...window, slices }, lastMsgId);
+}
+
+/** Replaces one message. A window that doesn't hold it, or whose message stays, is given back. */
+export function mapWindowMessage(
+  window: TimelineWindow,
+  lastMsgId: bigint,
+  msgId: bigint,
+  map: (message: Message) => Message,
+): TimelineWindow {
+  const index = window.slices.findIndex((slice) => holdsMessage(slice, msgId));
+  const slice = window.slices[index];
+  if (!slice) return window;
+  // Ids are consecutive within a slice.
+  const place = Number(msgId - firstIdOf(slice));
+  const message = slice.messages[place];
+  const mapped = message && map(message);
+  if (!mapped || mapped === message) return window;
+  const slices = window.slices.with(index, { messages: slice.messages.with(place, mapped) });
   return refreshWindowView({ ...window, slices }, lastMsgId);
 }
 

@@ -70,6 +70,11 @@ export class World {
   readonly settings = new ValueStore<UserSettings | null>(null);
   readonly notificationState = new ValueStore<NotificationState | null>(null);
   readonly newsUnread = new ValueStore(0);
+  /**
+   * By timeline: the last message that the service's own count of unread ones knows of. Events of
+   * messages up to it may still come, and must not be counted again.
+   */
+  readonly countedUpTo = new Map<string, bigint>();
 
   /** Lists made from the timeline's messages are out of date. */
   touchTimeline(timelineId: string): void {
@@ -178,9 +183,12 @@ export class World {
       "readStates",
       "drafts",
       "typing",
+      // Without this entry the timeline's state is asked for again when it is opened.
+      "othersRead",
     ] as const) {
       this.tables[name].delKey(timelineId);
     }
+    this.countedUpTo.delete(timelineId);
   }
 
   dropEvent(eventId: string): void {
@@ -226,6 +234,7 @@ export class World {
       if (!worldTables[name].keptByReset) this.tables[name].clear();
     this.settings.set(null);
     this.notificationState.set(null);
+    this.countedUpTo.clear();
     this.clearNews();
   }
 }
