@@ -6,6 +6,7 @@ import { IamAuthError, type IamResult, toIamError } from "../iam-error";
 import { type OperationInput, operationResult } from "../operation";
 import type { IamAuthClient } from "../session/iam-auth-client";
 import { forgiving, probeLocalStorage } from "../storage";
+import { followTabs } from "../tabs";
 
 export type AuthFlowStep =
   | "verify_email"
@@ -85,7 +86,7 @@ export class AuthFlowClient {
   readonly #client: IamHttpClient;
   readonly #storage = forgiving(probeLocalStorage());
   readonly #storageKey: string;
-  readonly #channel: BroadcastChannel | null;
+  readonly #tellTabs: (message: { cleared: true }) => void = () => {};
   readonly #listeners = new Set<AuthFlowListener>();
   #state: AuthFlowState | null = null;
   /** Grows when the flow is replaced or given up: answers to an earlier one are dropped. */
@@ -95,11 +96,9 @@ export class AuthFlowClient {
     this.#options = options;
     this.#client = new IamHttpClient(options.baseUrl);
     this.#storageKey = options.storageKey ?? iamStorageKey(options, "auth.flow");
-    this.#channel =
-      options.multiTab !== false && typeof BroadcastChannel === "function"
-        ? new BroadcastChannel("iam:flow")
-        : null;
-    this.#channel?.addEventListener("message", () => void this.#followOtherTab());
+    if (options.multiTab !== false) {
+      this.#tellTabs = followTabs("iam:flow", [this.#storageKey], () => void this.#followTab());
+    }
   }
 
   async start(input: AuthFlowStart): Promise<AuthFlowResult> {
@@ -231,7 +230,7 @@ export class AuthFlowClient {
     return { state: this.#state, error: null };
   }
 
-  async #followOtherTab(): Promise<void> {
+  async #followTab(): Promise<void> {
     if (this.#state && !(await this.#read())) this.#change(null);
   }
 
@@ -245,7 +244,7 @@ export class AuthFlowClient {
 
   async #forget(): Promise<void> {
     await this.#storage.remove(this.#storageKey);
-    this.#channel?.postMessage({ cleared: true });
+    this.#tellTabs({ cleared: true });
   }
 }
 

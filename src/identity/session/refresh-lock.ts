@@ -4,20 +4,27 @@ import { requestPatienceMs } from "../http-client";
 const patienceMs = requestPatienceMs * 1.5;
 
 /**
- * Runs work while no other tab runs work of the same name. Without locks, or when a frozen tab keeps
- * one, the work runs anyway.
+ * Runs work while no other tab runs work of the same name, and keeps the others waiting until
+ * `settle` completes. Without locks, or when a frozen tab keeps one, the work runs anyway.
  */
-export async function runAlone<T>(name: string, work: () => Promise<T>): Promise<T> {
+export async function runAlone<T>(
+  name: string,
+  work: () => Promise<T>,
+  settle: () => Promise<void>,
+): Promise<T> {
   const locks = globalThis.navigator?.locks;
   if (!locks) return work();
-  let running: Promise<T> | undefined;
-  try {
-    await locks.request(name, { signal: AbortSignal.timeout(patienceMs) }, () => {
-      running = work();
-      return running;
-    });
-  } catch {
-    // The lock was not to be had; a failure of the work itself is passed on below.
-  }
-  return running ?? work();
+  return new Promise<T>((resolve, reject) => {
+    const whenAlone = async () => {
+      try {
+        resolve(await work());
+      } catch (error) {
+        reject(error);
+      }
+      await settle();
+    };
+    const signal = AbortSignal.timeout(patienceMs);
+    // It fails only when the lock isn't to be had.
+    locks.request(name, { signal }, whenAlone).catch(() => resolve(work()));
+  });
 }

@@ -6,6 +6,7 @@ import { IamHttpClient, type IamRequest, sendRequest } from "../http-client";
 import { IamAuthError, iamErrorFromResponse } from "../iam-error";
 import type { IamAnswer } from "../operation";
 import { forgiving, IamMemoryStorage, type KeyValueStorage, probeLocalStorage } from "../storage";
+import { followTabs, storageArrival } from "../tabs";
 import { decodeJwt } from "./jwt";
 import { runAlone } from "./refresh-lock";
 import { endsSession, refreshDueAt, retryWaitMs } from "./refresh-rules";
@@ -63,7 +64,7 @@ export class SessionKeeper {
   readonly #storage: KeyValueStorage;
   readonly #stored: StoredSession | null;
   readonly #deviceKey: string;
-  readonly #channel: BroadcastChannel | null;
+  readonly #tellTabs: (message: { at: number }) => void = () => {};
   readonly #listeners = new Set<AuthStateListener>();
   readonly #refreshes = new SingleFlight<boolean>();
 
@@ -88,15 +89,12 @@ export class SessionKeeper {
       : null;
     this.#deviceKey = iamStorageKey(options, "device");
     this.client = new IamHttpClient(options.baseUrl, (request) => this.#send(request));
-    const followsTabs = persist && options.multiTab !== false;
-    this.#channel =
-      followsTabs && typeof BroadcastChannel === "function"
-        ? new BroadcastChannel("iam:auth")
-        : null;
-    this.#channel?.addEventListener("message", () => {
-      void this.#loadDeviceToken();
-      void this.#adoptStoredSession();
-    });
+    if (this.#stored && options.multiTab !== false) {
+      this.#tellTabs = followTabs("iam:auth", [this.#stored.key, this.#deviceKey], () => {
+        void this.#loadDeviceToken();
+        void this.#adoptStoredSession();
+      });
+    }
     this.ready = this.#load();
   }
 
@@ -168,7 +166,7 @@ export class SessionKeeper {
   async rememberSecurityDevice(token: string): Promise<void> {
     this.#deviceToken = token;
     await forgiving(this.#storage).set(this.#deviceKey, token);
-    this.#tellTabs();
+    this.#tellTabs({ at: Date.now() });
   }
 
   /** Ends the session when it is among those that a security action revoked. */
@@ -193,7 +191,7 @@ export class SessionKeeper {
     this.#scheduleRefresh();
     this.#emit(event);
     await written;
-    this.#tellTabs();
+    this.#tellTabs({ at: Date.now() });
   }
 
   #deviceHeaders(): Record<string, string> {
@@ -253,10 +251,6 @@ export class SessionKeeper {
     }
   }
 
-  #tellTabs(): void {
-    this.#channel?.postMessage({ at: Date.now() });
-  }
-
   #scheduleRefresh(): void {
     clearTimeout(this.#refreshTimer);
     const { autoRefresh, refreshMarginSeconds = 30 } = this.options;
@@ -272,13 +266,15 @@ export class SessionKeeper {
     const token = this.#session?.refresh_token;
     if (!token || this.#acceptingFlow) return false;
     clearTimeout(this.#refreshTimer);
-    if (!this.#stored) return this.#exchange(token);
+    const stored = this.#stored;
+    if (!stored) return this.#exchange(token);
     // The service takes each refresh token once, and all tabs hold the same one.
-    return runAlone(`iam:refresh:${this.#stored.key}`, async () => {
+    const refreshOnce = async () => {
       await this.#adoptStoredSession();
       if (this.#session?.refresh_token !== token) return this.#session !== null;
       return this.#exchange(token);
-    });
+    };
+    return runAlone(`iam:refresh:${stored.key}`, refreshOnce, () => stored.arrival());
   }
 
   /** Changes a refresh token into a new session. */
@@ -292,6 +288,7 @@ export class SessionKeeper {
     if (this.#session?.refresh_token !== token) return false;
     if (answer && !answer.ok && endsSession(answer.status, answer.body)) {
       // The token may have been refused because another tab had just used it.
+      await storageArrival();
       await this.#adoptStoredSession();
       if (this.#session?.refresh_token !== token) return this.#session !== null;
       await this.setSession(null, "SIGNED_OUT");

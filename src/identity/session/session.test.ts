@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { IamMemoryStorage } from "../storage";
+import type { KeyValueStorage } from "../storage";
 import { IamAuthClient } from "./iam-auth-client";
 import type { IamClientOptions } from "./session-keeper";
 import type { SessionRecord } from "./session-record";
@@ -49,6 +49,42 @@ class FakeService {
 const refusal = (status: number, error?: unknown, headers?: Record<string, string>) =>
   Response.json({ error }, { status, headers });
 
+/**
+ * Local storage as browsers have it: a tab reads its own writes at once, and those of other tabs only
+ * after their messages and locks have come through.
+ */
+class TabStorage implements KeyValueStorage {
+  static disk = new Map<string, string>();
+  static tabs: TabStorage[] = [];
+  static listeners: ((event: { key: string }) => void)[] = [];
+  readonly #texts = new Map(TabStorage.disk);
+
+  constructor() {
+    TabStorage.tabs.push(this);
+  }
+
+  get(key: string) {
+    return this.#texts.get(key) ?? null;
+  }
+
+  set(key: string, text: string) {
+    this.#change(key, (texts) => texts.set(key, text));
+  }
+
+  remove(key: string) {
+    this.#change(key, (texts) => texts.delete(key));
+  }
+
+  #change(key: string, change: (texts: Map<string, string>) => void) {
+    change(this.#texts);
+    change(TabStorage.disk);
+    setTimeout(() => {
+      for (const other of TabStorage.tabs) if (other !== this) change(other.#texts);
+      for (const listener of TabStorage.listeners) listener({ key });
+    }, 50);
+  }
+}
+
 class FakeChannel extends EventTarget {
   static open = new Set<FakeChannel>();
 
@@ -60,7 +96,7 @@ class FakeChannel extends EventTarget {
   postMessage() {
     for (const other of FakeChannel.open) {
       if (other === this || other.name !== this.name) continue;
-      setTimeout(() => other.dispatchEvent(new Event("message")));
+      queueMicrotask(() => other.dispatchEvent(new Event("message")));
     }
   }
 }
@@ -76,16 +112,20 @@ class FakeLocks {
 }
 
 let service: FakeService;
-let storage: IamMemoryStorage;
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"], now: 1_000_000_000_000 });
   vi.spyOn(Math, "random").mockReturnValue(0.5);
   service = new FakeService();
-  storage = new IamMemoryStorage();
+  TabStorage.disk.clear();
+  TabStorage.tabs = [];
+  TabStorage.listeners = [];
   FakeChannel.open.clear();
   vi.stubGlobal("fetch", (url: string, init: never) => service.fetch(url, init));
   vi.stubGlobal("BroadcastChannel", FakeChannel);
+  vi.stubGlobal("addEventListener", (_type: string, listener: never) =>
+    TabStorage.listeners.push(listener),
+  );
   vi.stubGlobal("navigator", { locks: new FakeLocks() });
 });
 afterEach(() => {
@@ -96,17 +136,23 @@ afterEach(() => {
 
 /** A tab of the browser with everything its listeners heard. */
 async function openTab(options: Partial<IamClientOptions> = {}) {
+  const storage = new TabStorage();
   const auth = new IamAuthClient({ baseUrl: "", clientId: "web", storage, ...options });
   const heard: string[] = [];
   auth.onAuthStateChange((event, session) => {
     heard.push(session ? `${event} ${session.access_token}` : event);
   });
-  await settle();
+  await pass(0);
   return { auth, heard };
 }
 
-const settle = () => vi.advanceTimersByTimeAsync(0);
-const storedText = () => storage.get("iam.session");
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+/** Lets a second pass, for what waits on other tabs. */
+async function soon<T>(work: Promise<T>): Promise<T> {
+  await Promise.all([work, pass(1000)]);
+  return work;
+}
+const storedText = () => TabStorage.disk.get("iam.session") ?? null;
 
 function store(record: Partial<SessionRecord> & Record<string, unknown> = {}) {
   const text = JSON.stringify({
@@ -117,7 +163,7 @@ function store(record: Partial<SessionRecord> & Record<string, unknown> = {}) {
     user,
     ...record,
   });
-  storage.set("iam.session", text);
+  TabStorage.disk.set("iam.session", text);
   return text;
 }
 
@@ -130,9 +176,9 @@ test.each([
   store({ expires_at: Date.now() + lives });
   await openTab();
   if (due > 0) {
-    await vi.advanceTimersByTimeAsync(due - 1);
+    await pass(due - 1);
     expect(service.refreshes).toEqual([]);
-    await vi.advanceTimersByTimeAsync(1);
+    await pass(1);
   }
   expect(service.refreshes).toEqual(["r0"]);
 });
@@ -144,7 +190,7 @@ test.each([
   service.lifetime = lifetime;
   const tab = await openTab();
   await tab.auth.acceptFlowSession(service.tokens());
-  await vi.advanceTimersByTimeAsync(60_000);
+  await pass(60_000);
   expect(service.refreshes.length).toBeGreaterThanOrEqual(most - 1);
   expect(service.refreshes.length).toBeLessThanOrEqual(most);
   expect(service.refused).toBe(0);
@@ -158,13 +204,13 @@ test("failures are repeated after growing pauses, and nobody is asked meanwhile"
     return refusal(503);
   };
   const tab = await openTab();
-  await vi.advanceTimersByTimeAsync(70_000);
+  await pass(70_000);
   const pauses = asked.slice(1).map((time, index) => time - Number(asked[index]));
   expect(pauses).toEqual([750, 1500, 3000, 6000, 12_000, 22_500, 22_500]);
   expect(await tab.auth.refreshSingleFlight()).toBe(false);
   expect(asked.length).toBe(8);
   service.instead = () => undefined;
-  await vi.advanceTimersByTimeAsync(30_000);
+  await pass(30_000);
   expect(tab.heard.at(-1)).toBe("TOKEN_REFRESHED a1");
 });
 
@@ -175,9 +221,9 @@ test.each([
   store({ expires_at: Date.now() });
   service.instead = () => refusal(429, undefined, { "Retry-After": header() });
   await openTab();
-  await vi.advanceTimersByTimeAsync(119_000);
+  await pass(119_000);
   expect(service.requests.length).toBe(1);
-  await vi.advanceTimersByTimeAsync(1000);
+  await pass(1000);
   expect(service.requests.length).toBe(2);
 });
 
@@ -201,9 +247,10 @@ test.each([
     return now;
   };
   const tab = await openTab();
+  await pass(200);
   expect(tab.heard.includes("SIGNED_OUT")).toBe(outcome === "out");
   expect(storedText() === null).toBe(outcome === "out");
-  await vi.advanceTimersByTimeAsync(2000);
+  await pass(2000);
   expect(tab.heard.includes("TOKEN_REFRESHED a1")).toBe(outcome === "in");
 });
 
@@ -220,7 +267,7 @@ test.each([
 });
 
 test("a stored value that is no JSON is left alone", async () => {
-  storage.set("iam.session", "{half");
+  TabStorage.disk.set("iam.session", "{half");
   const tab = await openTab();
   expect([tab.heard, storedText()]).toEqual([["INITIAL_SESSION"], "{half"]);
 });
@@ -233,7 +280,7 @@ test("each listener gets the first event once, later than the code that adds it"
   tab.auth.onAuthStateChange(late);
   tab.auth.onAuthStateChange(gone).unsubscribe();
   expect(late).not.toHaveBeenCalled();
-  await settle();
+  await pass(0);
   expect(late.mock.calls.map(([event]) => event)).toEqual(["INITIAL_SESSION"]);
   expect(gone).not.toHaveBeenCalled();
 });
@@ -242,19 +289,18 @@ test("tabs that are due in the same moment refresh once, and none is refused", a
   service.lifetime = 40;
   service.latency = 100;
   const [first, second] = [await openTab(), await openTab()];
-  await first.auth.acceptFlowSession(service.tokens());
-  await settle();
+  await soon(first.auth.acceptFlowSession(service.tokens()));
   expect(second.heard).toEqual(["INITIAL_SESSION", "TOKEN_REFRESHED a1"]);
-  await vi.advanceTimersByTimeAsync(120_000);
-  expect([service.refreshes.length, service.refused]).toEqual([5, 0]);
+  await pass(120_000);
+  expect([service.refreshes.length, service.refused]).toEqual([6, 0]);
   expect(second.heard.at(-1)).toBe(first.heard.at(-1));
-  expect((await second.auth.getSession())?.access_token).toBe("a6");
+  expect((await second.auth.getSession())?.access_token).toBe("a7");
 });
 
 test("a refused refresh token signs out every tab, once", async () => {
   store({ refresh_token: "revoked", expires_at: Date.now() + 31_000 });
   const tabs = [await openTab(), await openTab(), await openTab()];
-  await vi.advanceTimersByTimeAsync(1000);
+  await pass(1300);
   expect(service.refused).toBe(1);
   for (const { heard } of tabs) expect(heard).toEqual(["INITIAL_SESSION a0", "SIGNED_OUT"]);
 });
@@ -264,30 +310,31 @@ test("a refusal that comes because another tab was faster doesn't sign out", asy
   service.latency = 100;
   store({ expires_at: Date.now() + 31_000 });
   const tabs = [await openTab(), await openTab()];
-  await vi.advanceTimersByTimeAsync(1200);
+  await pass(1200);
   expect(service.refused).toBe(1);
   for (const { heard } of tabs) expect(heard).toEqual(["INITIAL_SESSION a0", "TOKEN_REFRESHED a1"]);
 });
 
 test("a session that couldn't be stored isn't replaced by the old one", async () => {
   store({ expires_at: Date.now() });
-  vi.spyOn(storage, "set").mockImplementation(() => {
+  vi.spyOn(TabStorage.prototype, "set").mockImplementation(() => {
     throw new Error("full");
   });
   const tab = await openTab();
-  await vi.advanceTimersByTimeAsync(900_000);
+  await pass(900_000);
   expect(service.refreshes).toEqual(["r0", "r1"]);
   expect(tab.heard).toEqual(["INITIAL_SESSION a0", "TOKEN_REFRESHED a1", "TOKEN_REFRESHED a2"]);
 });
 
 test("a request refused with 401 goes out once more, whole, with new tokens", async () => {
   store();
-  storage.set("iam.device::web:live", "device-1");
+  TabStorage.disk.set("iam.device::web:live", "device-1");
   const tab = await openTab();
   const codes = [401, 200, 401, 401];
   service.instead = (path) =>
     path === "/v1/auth/password" ? refusal(codes.shift() ?? 500, { code: "x" }) : undefined;
-  const change = () => tab.auth.updatePassword({ currentPassword: "old", newPassword: "new" });
+  const change = () =>
+    soon(tab.auth.updatePassword({ currentPassword: "old", newPassword: "new" }));
   expect((await change()).error).toBeNull();
   const [before, , after] = service.requests;
   expect(after?.body).toEqual({ current_password: "old", new_password: "new" });
@@ -312,12 +359,12 @@ test("a flow whose user can't be fetched leaves the earlier session alive", asyn
     return slow as never;
   };
   const accepted = tab.auth.acceptFlowSession({ ...service.tokens(), refresh_token: "other" });
-  await vi.advanceTimersByTimeAsync(15_000); // the refresh falls due meanwhile
+  await pass(15_000); // the refresh falls due meanwhile
   expect([tab.heard, service.refreshes]).toEqual([["INITIAL_SESSION a0"], []]);
   service.valid = "r0";
   answer(refusal(401)); // must not be repeated with the tokens of the earlier session
   await expect(accepted).rejects.toMatchObject({ code: "request_failed", status: 401 });
-  await settle();
+  await pass(0);
   expect(tab.heard).toEqual(["INITIAL_SESSION a0", "TOKEN_REFRESHED a2"]);
 });
 
@@ -327,8 +374,8 @@ test("signing out ends the session in every tab although the service is out of r
   service.instead = () => {
     throw new TypeError("Failed to fetch");
   };
-  expect((await tabs[0]?.auth.signOut())?.error?.code).toBe("network_error");
-  await settle();
+  const signedOut = tabs[0]?.auth.signOut();
+  expect((await soon(Promise.resolve(signedOut)))?.error?.code).toBe("network_error");
   for (const { heard } of tabs) expect(heard).toEqual(["INITIAL_SESSION a0", "SIGNED_OUT"]);
   expect(storedText()).toBeNull();
 });

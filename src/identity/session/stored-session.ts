@@ -1,4 +1,5 @@
 import type { KeyValueStorage } from "../storage";
+import { storageArrival } from "../tabs";
 import { isSessionRecord, type SessionRecord } from "./session-record";
 
 /** The session record in the storage that all tabs share. Failures of the storage are ignored. */
@@ -8,6 +9,7 @@ export class StoredSession {
    * pass for news of another tab.
    */
   #known: string | null = null;
+  #writtenAt = 0;
 
   constructor(
     private readonly storage: KeyValueStorage,
@@ -40,8 +42,14 @@ export class StoredSession {
       if (text === null) await this.storage.remove(this.key);
       else await this.storage.set(this.key, text);
       this.#known = text;
+      this.#writtenAt = Date.now();
     } catch {
       // The session held by this page stays right until it is closed.
     }
+  }
+
+  /** Completes when the other tabs can read what was written here. */
+  arrival(): Promise<void> {
+    return storageArrival(this.#writtenAt);
   }
 }
