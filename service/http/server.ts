@@ -25,6 +25,8 @@ export function createHttpServer(parts: Record<string, HttpHandler>, page: HttpH
   });
 }
 
-/** "http://host:port" as the caller reached the service. */
-export const originOf = (request: IncomingMessage): string =>
-  `http://${request.headers.host ?? "127.0.0.1"}`;
+/** "http://host:port" as the caller reached the service; a proxy in front may speak HTTPS. */
+export function originOf({ headers }: IncomingMessage): string {
+  const protocol = headers["x-forwarded-proto"] === "https" ? "https" : "http";
+  return `${protocol}://${headers.host ?? "127.0.0.1"}`;
+}

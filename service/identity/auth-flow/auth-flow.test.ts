@@ -124,6 +124,22 @@ test("a code can be sent again after a while, tried five times, and ends with it
   expect(late.state?.status).toBe("expired");
 });
 
+test("a phone signs in by an SMS", async () => {
+  const phone = "+7 900 555-01-02";
+  const { id } = await service.identity.createUser({ name: "Phone", phone });
+  const { flow, auth } = newBrowser();
+  const { state } = await flow.start({
+    kind: "signin",
+    method: "phone_otp",
+    phone: "+79005550102",
+  });
+  expect(state).toMatchObject({ step: "verify_phone", contact: { phone_masked: "••• 0102" } });
+  const [sms] = service.identity.mailbox("+79005550102");
+  expect(sms).toMatchObject({ channel: "sms" });
+  await flow.submit("verify_phone", { code: sms?.code });
+  expect((await auth.getUser())?.id).toBe(id);
+});
+
 test("a second factor and a demanded check stand between the password and the session", async () => {
   const { id, email, password } = await service.createUser({ name: "Careful" });
   const { flow, auth } = newBrowser();
