@@ -1,0 +1,18 @@
+import type { SyncEvent } from "@proto/ulmera/v1/events/events_pb";
+import type { World } from "../world";
+import { applyChatEvent } from "./chat-events";
+import type { ApplierHooks } from "./effects";
+import { applyTimelineEvent } from "./timeline-events";
+import { applyUserEvent } from "./user-events";
+
+/** Writes what an event says into the world. */
+export function applySyncEvent(
+  world: World,
+  { bundle, kind }: SyncEvent,
+  hooks: ApplierHooks = {},
+): void {
+  world.introduce(bundle);
+  if (kind.case === "user") applyUserEvent(world, kind.value, hooks);
+  else if (kind.case === "chat") applyChatEvent(world, kind.value, hooks);
+  else if (kind.case === "timeline") applyTimelineEvent(world, kind.value, hooks);
+}

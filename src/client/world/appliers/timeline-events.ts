@@ -1,0 +1,112 @@
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import type { TimelineStreamEvent } from "@proto/ulmera/v1/events/events_pb";
+import { uuidToString } from "@/schema/ids";
+import { mapWindowMessage, type TimelineWindow } from "../timeline-window";
+import type { World } from "../world";
+import { type ApplierHooks, type Effects, runEffect } from "./effects";
+import {
+  applyMessageDeleted,
+  applyMessageToTimeline,
+  bumpUnread,
+  timelineTail,
+  updateWindow,
+} from "./messages";
+import { putRow } from "./rows";
+
+type Scope = { world: World; timelineId: string; hooks: ApplierHooks };
+
+export function applyTimelineEvent(
+  world: World,
+  event: TimelineStreamEvent,
+  hooks: ApplierHooks = {},
+): void {
+  const timelineId = uuidToString(event.timelineId);
+  if (timelineId === null) return;
+  noteRevisions(world, timelineId, event);
+  runEffect(effects, event, { world, timelineId, hooks });
+}
+
+/** Tells the lists that screens made from the timeline's messages that they may be out of date. */
+function noteRevisions(world: World, timelineId: string, { kind }: TimelineStreamEvent): void {
+  if (kind.case === "reactionsUpdated" || kind.case === "readBoundaryMoved") return;
+  world.touchTimeline(timelineId);
+  const concernsPins =
+    kind.case === "pinChanged" ||
+    kind.case === "messageDeleted" ||
+    (kind.case === "messageEdited" && kind.value.message?.isPinned);
+  if (concernsPins) world.touchPins(timelineId);
+}
+
+const effects: Effects<TimelineStreamEvent, Scope> = {
+  messageSent({ message }, { world, timelineId, hooks }) {
+    if (!message) return;
+    applyMessageToTimeline(world, timelineId, message, true);
+    bumpUnread(world, timelineId, message);
+    const randomId = uuidToString(message.randomId);
+    if (randomId !== null) hooks.onMessageApplied?.(randomId);
+  },
+  messageEdited: ({ message }, { world, timelineId }) =>
+    message && applyMessageToTimeline(world, timelineId, message, false),
+  messageDeleted: ({ msgId }, { world, timelineId }) =>
+    applyMessageDeleted(world, timelineId, msgId),
+  pinChanged: ({ msgId, pinned: isPinned }, { world, timelineId }) =>
+    updateWindow(world, timelineId, (window) =>
+      mapWindowMessage(window, timelineTail(world, timelineId), msgId, (message) =>
+        message.isPinned === isPinned ? message : { ...message, isPinned },
+      ),
+    ),
+
+  reactionsUpdated({ reaction }, scope) {
+    const userId = uuidToString(reaction?.userId);
+    if (!reaction || userId === null) return;
+    const row = reaction.emojis.length > 0 ? reaction : undefined;
+    setEntry(scope, "reactions", `${reaction.msgId}:${userId}`, row);
+  },
+  pollUpdated: ({ poll }, scope) => poll && setEntry(scope, "polls", `${poll.msgId}`, poll),
+  pollVoteCast({ vote }, scope) {
+    if (!vote || !isSelf(scope, vote.userId)) return;
+    setEntry(scope, "myPollVotes", `${vote.msgId}:${vote.optionId}`, vote);
+  },
+  pollVoteRetracted({ userId, msgId, optionId }, scope) {
+    if (isSelf(scope, userId)) setEntry(scope, "myPollVotes", `${msgId}:${optionId}`, undefined);
+  },
+  todoUpdated: ({ todo }, scope) => todo && setEntry(scope, "todos", `${todo.msgId}`, todo),
+  threadMetaUpdated: ({ meta }, scope) =>
+    meta && setEntry(scope, "threadMetas", `${meta.rootMsgId}`, meta),
+
+  readBoundaryMoved({ userId, lastReadMsgId }, scope) {
+    const { othersRead } = scope.world.tables;
+    if (isSelf(scope, userId) || lastReadMsgId <= (othersRead.get(scope.timelineId) ?? 0n)) return;
+    othersRead.setKey(scope.timelineId, lastReadMsgId);
+  },
+  policyUpdated: ({ timeline }, { world, timelineId }) =>
+    timeline && world.tables.timelines.setKey(timelineId, timeline),
+  webPageUpdated: ({ webPage }, { world }) => putRow(world.tables.webPages, webPage?.id, webPage),
+  fileUpdated: ({ file }, { world }) => file && world.storeFiles([file]),
+};
+
+const isSelf = ({ world }: Scope, userId: Uuid | undefined): boolean =>
+  uuidToString(userId) === world.selfId.get();
+
+type EntryMaps = Pick<
+  TimelineWindow,
+  "reactions" | "polls" | "todos" | "threadMetas" | "myPollVotes"
+>;
+type EntryOf<Name extends keyof EntryMaps> =
+  EntryMaps[Name] extends ReadonlyMap<string, infer Row> ? Row : never;
+
+/** Changes one entry of one of the window's maps, or removes it; the other maps stay the same. */
+function setEntry<Name extends keyof EntryMaps>(
+  { world, timelineId }: Scope,
+  name: Name,
+  key: string,
+  row: EntryOf<Name> | undefined,
+): void {
+  updateWindow(world, timelineId, (window) => {
+    if (window[name].get(key) === row) return window;
+    const changed = new Map<string, unknown>(window[name]);
+    if (row === undefined) changed.delete(key);
+    else changed.set(key, row);
+    return { ...window, [name]: changed };
+  });
+}
