@@ -15,7 +15,8 @@ import { Media } from "./media/media";
 import { uploadLayout } from "./media/uploads";
 import { linkPreviews, previewLayout } from "./messages/link-previews";
 import { scheduledMessages } from "./messages/scheduled";
-import { WebPages } from "./messages/web-pages";
+import { fetchFromWeb } from "./messages/web-pages/public-web";
+import { WebPages } from "./messages/web-pages/web-pages";
 import { makeMethods } from "./methods";
 import type { ServiceOptions } from "./options";
 import { endingLayout, endings } from "./people/endings";
@@ -70,7 +71,7 @@ export async function startService(
     server.listen(options.port, options.host, resolve);
   });
   const { port } = server.address() as AddressInfo;
-  const webPages = new WebPages(options.previews);
+  const webPages = new WebPages(media.shelf, options.previews ? fetchFromWeb : null);
   const stopDueWork = startDueWork(engine, [
     scheduledMessages(engine),
     linkPreviews(engine, webPages),

@@ -2,20 +2,17 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { create, type DescMethod, fromBinary, toBinary } from "@bufbuild/protobuf";
+import type { DescMethod } from "@bufbuild/protobuf";
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
-import { methodPath } from "@/wire/frames";
 import { type StreamRef, streamKeyString } from "@/wire/ids";
-import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
-import { WsStatusError } from "@/wire/status-error";
-import { UlmeraError } from "@/wire/ulmera-error";
+import type { RpcClients } from "@/wire/rpc-clients";
 import type { Clock } from "./core/clock";
 import type { Engine } from "./core/engine";
 import { idText } from "./core/ids";
 import type { Limits } from "./core/limits";
-import { Refusal } from "./core/refusals";
+import { localClients } from "./core/local-clients";
 import { IdentityControls, type SignedInPerson } from "./identity/controls";
-import type { PageFacts } from "./messages/page-facts";
+import type { PageCard } from "./messages/web-pages/web-pages";
 import type { ServiceOptions } from "./options";
 import { verify } from "./people/verify";
 import { type Failure, TestGate } from "./rpc/test-gate";
@@ -105,23 +102,8 @@ export class TestService {
    * `service.as(anna).chat.createChat({ … })`. A refusal is the `UlmeraError` that the page gets.
    */
   as({ id: userId, sessionId }: TestUser): RpcClients {
-    const caller = { userId, sessionId, kind: "user" } as const;
-    return createRpcClients({
-      unary: async (method, request) => {
-        const payload = toBinary(method.input, create(method.input, { ...request }));
-        const { methods, url } = this.#running;
-        try {
-          const answer = await methods.call(methodPath(method), payload, caller, url.slice(0, -1));
-          const message = fromBinary(method.output, answer);
-          return { stream: false, method, header: {}, message, trailer: {} };
-        } catch (error) {
-          if (!(error instanceof Refusal)) throw error;
-          const { code, message, details } = error.status;
-          throw UlmeraError.from(new WsStatusError(code, message, details));
-        }
-      },
-      stream: () => Promise.reject(new Error("Sync needs a connection.")),
-    });
+    const { methods, url } = this.#running;
+    return localClients(methods, { userId, sessionId, kind: "user" }, url.slice(0, -1));
   }
 
   /** Changes how often people may do something. */
@@ -136,8 +118,8 @@ export class TestService {
   }
 
   /** What a link preview finds at an address. */
-  webPage(url: string, page: PageFacts): void {
-    this.#running.webPages.set(url, page);
+  webPage(url: string, card: PageCard): void {
+    this.#running.webPages.set(url, card);
   }
 
   // What follows concerns calls that come over connections.

@@ -7,7 +7,7 @@ import type { Engine } from "../core/engine";
 import { idOf, idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { displayUrl, firstLink, isShareLink } from "./links";
-import type { WebPages } from "./web-pages";
+import type { WebPages } from "./web-pages/web-pages";
 
 /** The timelines that wait for a page, and when it is fetched for them. */
 export const previewLayout = `
@@ -57,10 +57,10 @@ export function linkPreviews(engine: Engine, pages: WebPages): DueJob {
   const fetchPage = async (pageId: string, stopping: AbortSignal) => {
     const page = engine.tables.webPages.get(pageId);
     if (!page) return;
-    const found = await pages.read(page.url, stopping);
+    const card = await pages.read(page.url, stopping);
     // A page that was given up because the service stops is fetched after the next start.
     if (stopping.aborted) return;
-    engine.transact((tx) => showPage(tx, { ...page, ...found, pending: false }));
+    engine.transact((tx) => showPage(tx, { ...page, ...card, pending: false }));
   };
   return {
     next: () =>

@@ -1,10 +1,10 @@
 import type { WebPage } from "@proto/ulmera/v1/domain/media_pb";
-import { shortened } from "../core/shortened";
+import { shortened } from "../../core/shortened";
 
-/** What a page says about itself. */
-export type PageFacts = Partial<
-  Pick<WebPage, "siteName" | "title" | "description" | "type" | "photoFileId">
->;
+/** What a page says about itself; `photo` is an address. */
+export type PageFacts = Pick<WebPage, "siteName" | "title" | "description" | "type"> & {
+  photo: string;
+};
 
 const named: Record<string, string> = {
   amp: "&",
@@ -52,7 +52,7 @@ function attributesOf(tag: string): Map<string, string> {
 }
 
 /**
- * Reads title, description, site and type of a page. The patterns stop at the next "<": a hostile page
+ * Reads what a page's head says to those who show a card of it. The patterns stop at the next "<": a hostile page
  * can't make them look through it again and again.
  */
 export function readPageFacts(html: string): PageFacts {
@@ -69,6 +69,19 @@ export function readPageFacts(html: string): PageFacts {
     description: plain(facts.get("og:description") ?? facts.get("description") ?? "", 500),
     siteName: plain(facts.get("og:site_name") ?? "", 100),
     // "video.movie" and the like are videos too.
-    type: plain(facts.get("og:type") ?? "", 50).split(".")[0],
+    type: plain(facts.get("og:type") ?? "", 50).replace(/\..*/, ""),
+    photo: plain(facts.get("og:image") ?? "", 2000),
   };
+}
+
+/** The text of a page in whatever charset it says it is. */
+export function decodePage(bytes: Buffer, type: string): string {
+  const start = `${type} ${bytes.toString("latin1", 0, 2048)}`;
+  const charset = /charset=["']?([\w-]+)/i.exec(start)?.[1] ?? "utf-8";
+  try {
+    return new TextDecoder(charset).decode(bytes);
+  } catch {
+    // A charset that nobody knows.
+    return bytes.toString("utf8");
+  }
 }

@@ -1,0 +1,112 @@
+import { create } from "@bufbuild/protobuf";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { MessageForwardSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { randomUuid } from "@/wire/ids";
+import { idOf, idText } from "../core/ids";
+import { startTestService, type TestService, type TestUser } from "../testing";
+import { Scene, to } from "./test-scene";
+
+let service: TestService;
+let scene: Scene;
+let anna: TestUser;
+let oleg: TestUser;
+let emily: TestUser;
+
+beforeAll(async () => {
+  service = await startTestService();
+  scene = new Scene(service);
+  anna = await service.createUser({ name: "Anna", handle: "anna" });
+  oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  emily = await service.createUser({ name: "Emily", handle: "emily_r" });
+});
+afterAll(() => service.stop());
+
+test("copies name the first author, or only his name when he shuts himself", async () => {
+  const [channel, group, other] = [
+    scene.chat([anna, oleg], { kind: ChatKind.CHANNEL }),
+    scene.chat([oleg, emily]),
+    scene.chat([emily]),
+  ];
+  const forward = async (
+    user: TestUser,
+    from: typeof channel,
+    target: typeof channel,
+    msgId = 1n,
+  ) => {
+    const request = { ...to(target.timelineId), fromTimelineId: from.timelineId, msgIds: [msgId] };
+    return (await service.as(user).timeline.forwardMessages(request)).messages[0];
+  };
+  const post = await scene.say(anna, channel.timelineId, "News");
+  const copy = await forward(oleg, channel, group, post);
+  expect(idText(copy?.senderUserId)).toBe(oleg.id);
+  expect(idText(copy?.forward?.fromUserId)).toBe(anna.id);
+  expect(copy?.forward).toMatchObject({ fromTimelineId: channel.timelineId, fromMsgId: post });
+  expect(copy?.randomId).toBeUndefined();
+  expect((await forward(emily, group, other))?.forward).toEqual(copy?.forward);
+
+  service.engine.transact(({ tables }) => {
+    const settings = tables.settings.get(anna.id);
+    if (settings) {
+      tables.settings.put({ ...settings, privacyForwards: PrivacyAudience.NOBODY }, anna.id);
+    }
+  });
+  const hidden = await forward(emily, group, other);
+  expect(hidden?.forward).toEqual(create(MessageForwardSchema, { hiddenName: "Anna" }));
+  const { counters } = await service.as(anna).timeline.addMessageViews({
+    timelineId: channel.timelineId,
+    msgIds: [post, 9n],
+  });
+  expect(counters).toMatchObject([{ msgId: post, viewsCount: 1, forwardsCount: 1 }]);
+});
+
+test("albums stay together, in order, and a repeated request makes no second copy", async () => {
+  const [from, target] = [scene.chat([anna]), scene.chat([anna])];
+  const groupedId = idOf(randomUuid());
+  for (const fileName of ["a", "b"]) {
+    const files = [scene.file({ image: {}, fileName })];
+    await service.as(anna).timeline.sendMessage({ ...to(from.timelineId), files, groupedId });
+  }
+  await scene.say(anna, from.timelineId, "c");
+  const request = {
+    ...to(target.timelineId),
+    fromTimelineId: from.timelineId,
+    msgIds: [3n, 2n, 1n, 2n],
+  };
+  const { messages } = await service.as(anna).timeline.forwardMessages(request);
+  expect(messages.map(({ msgId }) => msgId)).toEqual([1n, 2n, 3n]);
+  expect(messages[2]?.text?.text).toBe("c");
+  const albums = messages.map((message) => idText(message.groupedId));
+  expect(albums[0]).toBe(albums[1]);
+  expect(albums).not.toContain(idText(groupedId));
+  expect(albums[2]).toBe("");
+  const again = await service.as(anna).timeline.forwardMessages(request);
+  expect(again.messages).toEqual(messages);
+  expect(scene.timelineEvents(target.timelineId)).toHaveLength(3);
+});
+
+test("what may not leave its chat stays there", async () => {
+  const [from, target] = [scene.chat([anna, oleg]), scene.chat([oleg])];
+  await service.as(anna).timeline.sendMessage({
+    ...to(from.timelineId),
+    todo: { title: { text: "Pack" }, items: [{ text: "Tent" }] },
+  });
+  await scene.say(anna, from.timelineId, "for us only");
+  const forward = (user: TestUser, msgId: bigint) =>
+    service.as(user).timeline.forwardMessages({
+      ...to(target.timelineId),
+      fromTimelineId: from.timelineId,
+      msgIds: [2n, msgId],
+    });
+  await expect(forward(oleg, 1n)).rejects.toMatchObject({ kind: "notForwardable" });
+  await expect(forward(oleg, 7n)).rejects.toMatchObject({ kind: "messageNotFound" });
+  await expect(forward(anna, 2n)).rejects.toMatchObject({ kind: "notParticipant" });
+  await expect(forward(emily, 2n)).rejects.toMatchObject({ kind: "notParticipant" });
+  service.engine.transact(({ tables }) => {
+    const timeline = tables.timelines.get(idText(from.timelineId));
+    if (timeline) tables.timelines.put({ ...timeline, forbidForwardsOut: true }, idText(from.id));
+  });
+  await expect(forward(oleg, 2n)).rejects.toMatchObject({ kind: "forwardsProtected" });
+  expect(scene.timelineEvents(target.timelineId)).toEqual([]);
+});

@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { getOut } from "../chats/membership";
+import { idText } from "../core/ids";
+import { startTestService, type TestService, type TestUser } from "../testing";
+import { Scene, to } from "./test-scene";
+
+let service: TestService;
+let scene: Scene;
+let anna: TestUser;
+let oleg: TestUser;
+
+beforeEach(async () => {
+  service = await startTestService();
+  scene = new Scene(service);
+  anna = await service.createUser({ name: "Anna", handle: "anna" });
+  oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+});
+afterEach(() => service.stop());
+
+const HOUR = 3_600_000;
+
+function laterIn(timelineId: ReturnType<typeof scene.chat>["timelineId"], hours: number) {
+  const { randomId } = to(timelineId);
+  const sendAtMs = BigInt(service.clock.now() + hours * HOUR);
+  return { timelineId, randomId, sendAtMs, text: { text: `in ${hours} h` } };
+}
+
+const textsIn = async (timelineId: ReturnType<typeof scene.chat>["timelineId"]) => {
+  const { messages } = await service.as(anna).timeline.getHistory({ timelineId, direction: 1 });
+  return messages.map(({ text }) => text?.text);
+};
+
+test("a message goes out at its time, over a restart, and once", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  const { timeline } = service.as(anna);
+  const request = laterIn(timelineId, 2);
+  const { scheduled } = await timeline.scheduleMessage(request);
+  expect((await timeline.scheduleMessage(request)).scheduled).toEqual(scheduled);
+  await timeline.scheduleMessage(laterIn(timelineId, 1));
+  service.clock.advance(HOUR);
+  expect(await textsIn(timelineId)).toEqual(["in 1 h"]);
+
+  await service.restart();
+  service.clock.advance(2 * HOUR);
+  expect(await textsIn(timelineId)).toEqual(["in 1 h", "in 2 h"]);
+  const repeated = await service.as(anna).timeline.scheduleMessage(request);
+  expect(repeated.scheduled).toBeUndefined();
+  const sent = scene.timelineEvents(timelineId).at(-1);
+  expect(sent).toMatchObject({ value: { message: { randomId: request.randomId } } });
+  const kinds = scene.userEvents(anna).map(({ case: kind }) => kind);
+  expect(kinds.slice(-4)).toEqual([
+    "scheduledUpserted",
+    "scheduledUpserted",
+    "scheduledRemoved",
+    "scheduledRemoved",
+  ]);
+});
+
+test("a time in the past is due at once", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  await service.as(anna).timeline.scheduleMessage(laterIn(timelineId, -1));
+  await expect.poll(() => textsIn(timelineId)).toEqual(["in -1 h"]);
+});
+
+test("who may no longer write sends nothing, and the next message still goes out", async () => {
+  const [left, kept] = [scene.chat([anna, oleg]), scene.chat([anna, oleg])];
+  await service.as(oleg).timeline.scheduleMessage(laterIn(left.timelineId, 1));
+  const question = await scene.say(anna, kept.timelineId, "?");
+  const answer = { ...laterIn(kept.timelineId, 1), replyToMsgId: question };
+  await service.as(oleg).timeline.scheduleMessage(answer);
+  service.engine.transact((tx) => getOut(tx, left, oleg.id));
+  await service
+    .as(anna)
+    .timeline.deleteMessage({ timelineId: kept.timelineId, msgIds: [question] });
+  service.clock.advance(HOUR);
+  expect(await textsIn(left.timelineId)).toEqual([]);
+  expect(await textsIn(kept.timelineId)).toEqual([undefined, "in 1 h"]);
+  expect(service.engine.tables.scheduled.count("user = ?", oleg.id)).toBe(0);
+});
+
+test("a message that is called off frees its random id, once and for its author", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  const { timeline } = service.as(anna);
+  const request = laterIn(timelineId, 1);
+  const { scheduled } = await timeline.scheduleMessage(request);
+  const scheduledId = scheduled?.id;
+  const byOther = service.as(oleg).timeline.cancelScheduled({ scheduledId });
+  await expect(byOther).rejects.toMatchObject({ scope: "notFound" });
+  await timeline.cancelScheduled({ scheduledId });
+  await expect(timeline.cancelScheduled({ scheduledId })).rejects.toMatchObject({ code: 5 });
+  const { message } = await timeline.sendMessage({
+    ...to(timelineId),
+    randomId: request.randomId,
+    text: request.text,
+  });
+  expect(idText(message?.randomId)).toBe(idText(request.randomId));
+  service.clock.advance(HOUR);
+  expect(await textsIn(timelineId)).toEqual(["in 1 h"]);
+});

@@ -1,0 +1,245 @@
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import {
+  type Chat,
+  ChatKind,
+  ChatPermission,
+  ChatRoleSchema,
+} from "@proto/ulmera/v1/domain/chat_pb";
+import type { FileRef } from "@proto/ulmera/v1/domain/media_pb";
+import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
+import { ContentKind, type MessageEntitySchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { BlockSchema, PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { idOf, idText } from "../core/ids";
+import { startTestService, type TestService, type TestUser } from "../testing";
+import { Scene, to } from "./test-scene";
+
+let service: TestService;
+let scene: Scene;
+let anna: TestUser;
+let oleg: TestUser;
+let emily: TestUser;
+
+beforeAll(async () => {
+  service = await startTestService();
+  scene = new Scene(service);
+  anna = await service.createUser({ name: "Anna", handle: "anna" });
+  oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  emily = await service.createUser({ name: "Emily", handle: "emily_r" });
+});
+afterAll(() => service.stop());
+
+const bell = async (user: TestUser) =>
+  (await service.as(user).notification.listNotifications({})).notifications;
+const unread = async (user: TestUser, { timelineId }: Chat) =>
+  (await service.as(user).timeline.markRead({ timelineId, msgId: 0n })).readState;
+
+test.each([
+  ["a text", { text: { text: "hello" } }, [], ContentKind.TEXT],
+  ["a link", { text: { text: "see www.example.org." } }, [], ContentKind.LINK],
+  [
+    "a link behind a word",
+    {
+      text: {
+        text: "here",
+        entities: [
+          {
+            offset: 0,
+            length: 4,
+            kind: { case: "textUrl" as const, value: { url: "https://a.b" } },
+          },
+        ],
+      },
+    },
+    [],
+    ContentKind.LINK,
+  ],
+  ["a photo", {}, [{ image: { width: 4, height: 3 } }], ContentKind.PHOTO],
+  [
+    "a video",
+    { text: { text: "https://a.b" } },
+    [{ image: { width: 4, height: 3 }, video: { durationSeconds: 2 } }],
+    ContentKind.VIDEO,
+  ],
+  ["a round video", {}, [{ video: { isRound: true } }], ContentKind.VIDEO_NOTE],
+  ["a voice message", {}, [{ audio: { isVoice: true } }], ContentKind.VOICE],
+  ["music", {}, [{ audio: { title: "Song" } }], ContentKind.MUSIC],
+  ["a document, then a photo", {}, [{ fileName: "a.pdf" }, { image: {} }], ContentKind.FILE],
+])("the kind of %s", async (_, content, files, kind) => {
+  const { timelineId } = scene.chat([anna]);
+  const request = { ...to(timelineId), ...content, files: files.map((file) => scene.file(file)) };
+  const { message } = await service.as(anna).timeline.sendMessage(request);
+  expect(message?.contentKind).toBe(kind);
+});
+
+test("a request that comes again sends nothing new, also after a restart", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  const request = { ...to(timelineId), text: { text: "once" } };
+  const first = await service.as(anna).timeline.sendMessage(request);
+  const { msgId = 0n } = first.message ?? {};
+  await service.as(anna).timeline.editMessage({ timelineId, msgId, text: { text: "changed" } });
+  await service.restart();
+  const events = scene.timelineEvents(timelineId).length;
+  const again = await service.as(anna).timeline.sendMessage(request);
+  expect(again.message).toMatchObject({ msgId, text: { text: "changed" } });
+  expect(scene.timelineEvents(timelineId).length).toBe(events);
+  // The id is the sender's own: somebody else's message with the same one is another.
+  const other = await service.as(oleg).timeline.sendMessage(request);
+  expect(other.message?.msgId).toBe(msgId + 1n);
+});
+
+test("a refused message leaves nothing behind, and the first reason is told", async () => {
+  const role = create(ChatRoleSchema, {
+    id: idOf("00000000-0000-7000-8000-000000000001"),
+    permissions: [ChatPermission.POST_MESSAGES],
+  });
+  const channel = scene.chat([anna, oleg], { kind: ChatKind.CHANNEL, handle: "notes" });
+  const forum = scene.chat([anna, oleg], { kind: ChatKind.FORUM });
+  const topic = scene.chat([], { kind: ChatKind.TOPIC, parentChatId: forum.id, isClosed: true });
+  const group = scene.chat([anna, oleg]);
+  service.engine.transact(({ tables }) => {
+    tables.roles.put(role, idText(channel.id));
+    const timeline = tables.timelines.get(idText(group.timelineId));
+    if (timeline) {
+      tables.timelines.put({ ...timeline, forbidden: [ContentKind.LINK] }, idText(group.id));
+    }
+  });
+  const text = { text: "https://example.org" };
+  const photo = scene.file({ image: {} });
+  type Content = {
+    text?: { text: string };
+    files?: FileRef[];
+    replyToMsgId?: bigint;
+    threadRootMsgId?: bigint;
+  };
+  const cases: [TestUser, Chat, Content, string, string | null][] = [
+    [emily, group, { text }, "chat", "notParticipant"],
+    [oleg, channel, { text }, "chat", "permissionDenied"],
+    [emily, channel, { text }, "chat", "notParticipant"],
+    [oleg, group, { text }, "timeline", "contentForbidden"],
+    [oleg, group, { text, files: [photo] }, "timeline", "contentForbidden"],
+    [oleg, topic, { text }, "chat", "topicClosed"],
+    [anna, forum, { text }, "validation", null],
+    [anna, group, { text: { text: " \n" } }, "validation", null],
+    [anna, group, { files: [{ ...photo, accessToken: new Uint8Array(32) }] }, "validation", null],
+    [anna, group, { text, replyToMsgId: 9n }, "timeline", "messageNotFound"],
+    [anna, group, { text, threadRootMsgId: 2n ** 64n - 1n }, "timeline", "messageNotFound"],
+  ];
+  for (const [user, { timelineId }, content, scope, kind] of cases) {
+    const sending = service.as(user).timeline.sendMessage({ ...to(timelineId), ...content });
+    await expect(sending).rejects.toMatchObject({ scope, kind });
+    expect(scene.timelineEvents(timelineId)).toEqual([]);
+  }
+  // The owner may do all of it.
+  for (const { timelineId } of [group, channel, topic]) {
+    await service.as(anna).timeline.sendMessage({ ...to(timelineId), text });
+  }
+});
+
+test("who sends too fast waits, and what was refused can be sent later", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  service.limits({ floodAfter: 2 });
+  await scene.say(anna, timelineId, "one");
+  await scene.say(anna, timelineId, "two");
+  const third = { ...to(timelineId), text: { text: "three" } };
+  const refused = service.as(anna).timeline.sendMessage(third);
+  await expect(refused).rejects.toMatchObject({ code: 8, scope: "timeline", kind: "floodWait" });
+  await scene.say(oleg, timelineId, "not my flood");
+  service.clock.advance(3000);
+  const sent = await service.as(anna).timeline.sendMessage(third);
+  expect(sent.message?.msgId).toBe(4n);
+  service.limits({ floodAfter: Number.POSITIVE_INFINITY });
+});
+
+test("a first message opens the direct chat, unless the other one shuts it", async () => {
+  const request = {
+    target: { to: { case: "userId" as const, value: idOf(oleg.id) ?? {} } },
+    randomId: to(undefined).randomId,
+    text: { text: "hi" },
+  };
+  const setPrivacy = (privacyDm: PrivacyAudience) =>
+    service.engine.transact(({ tables }) => {
+      const settings = tables.settings.get(oleg.id);
+      if (settings) tables.settings.put({ ...settings, privacyDm }, oleg.id);
+    });
+  setPrivacy(PrivacyAudience.CONTACTS);
+  const closed = service.as(emily).timeline.sendMessage(request);
+  await expect(closed).rejects.toMatchObject({ scope: "user", kind: "privacyRestricted" });
+  setPrivacy(PrivacyAudience.EVERYBODY);
+
+  const { message, createdChat } = await service.as(emily).timeline.sendMessage(request);
+  expect(createdChat?.kind).toBe(ChatKind.DIRECT);
+  expect(message?.msgId).toBe(1n);
+  const again = await service.as(emily).timeline.sendMessage(request);
+  expect(again.createdChat).toEqual(createdChat);
+
+  service.engine.transact(({ tables }) => {
+    tables.blocks.put(create(BlockSchema, { blockedUserId: idOf(emily.id) }), oleg.id);
+  });
+  const blocked = scene.say(emily, createdChat?.timelineId, "still there?");
+  await expect(blocked).rejects.toMatchObject({ scope: "user", kind: "blocked" });
+});
+
+test("mentions and answers ring once, and only for members", async () => {
+  const chat = scene.chat([anna, oleg]);
+  const { timelineId } = chat;
+  const role = {
+    id: idOf("00000000-0000-7000-8000-000000000002"),
+    name: "Crew",
+    mentionable: true,
+  };
+  service.engine.transact(({ tables }) => {
+    tables.roles.put(create(ChatRoleSchema, role), idText(chat.id));
+    const member = tables.participants.get(idText(chat.id), oleg.id);
+    if (member && role.id) tables.participants.put({ ...member, roleIds: [role.id] });
+  });
+  const question = await scene.say(oleg, timelineId, "Who comes?");
+  const send = (text: string, kind: MessageInitShape<typeof MessageEntitySchema>["kind"]) =>
+    service.as(anna).timeline.sendMessage({
+      ...to(timelineId),
+      text: { text, entities: [{ offset: 0, length: text.length, kind }] },
+      replyToMsgId: question,
+    });
+  const before = (await bell(oleg)).length;
+  await send("@OLEG", { case: "mention", value: {} });
+  await send("Oleg", { case: "mentionName", value: { userId: idOf(oleg.id) } });
+  await send("@Crew", { case: "roleMention", value: { roleId: role.id } });
+  await send("@emily_r", { case: "mention", value: {} });
+  const { MENTION, REPLY } = NotificationKind;
+  const kinds = (await bell(oleg)).slice(0, -before || undefined).map(({ kind }) => kind);
+  expect(kinds).toEqual([REPLY, MENTION, MENTION, MENTION]);
+  expect(await bell(emily)).toEqual([]);
+  expect(await unread(oleg, chat)).toMatchObject({
+    unreadCount: 4,
+    unreadMentionsCount: 3,
+    firstUnreadMentionMsgId: 2n,
+  });
+  // Without people connected, only mentions have to correct what devices count themselves.
+  const corrected = scene.userEvents(oleg).filter(({ case: kind }) => kind === "readStateUpdated");
+  expect(corrected.length).toBeGreaterThanOrEqual(3);
+});
+
+test("a thread counts its replies and rings for the author of its root", async () => {
+  const chat = scene.chat([anna, oleg, emily]);
+  const { timelineId } = chat;
+  const root = await scene.say(anna, timelineId, "Plans");
+  const reply = async (user: TestUser, threadRootMsgId: bigint) => {
+    const request = { ...to(timelineId), text: { text: "me too" }, threadRootMsgId };
+    return (await service.as(user).timeline.sendMessage(request)).message?.msgId ?? 0n;
+  };
+  const first = await reply(oleg, root);
+  await reply(emily, root);
+  await reply(oleg, root);
+  await expect(reply(anna, first)).rejects.toMatchObject({ scope: "validation" });
+  expect((await bell(anna))[0]).toMatchObject({ kind: NotificationKind.REPLY, msgId: 4n });
+
+  await service.as(oleg).timeline.deleteMessage({ timelineId, msgIds: [first] });
+  const { threads, roots } = await service.as(anna).timeline.listThreads({ timelineId });
+  expect(threads).toMatchObject([{ rootMsgId: root, replyCount: 2 }]);
+  expect(threads[0]?.replierUserIds.map(idText)).toEqual([oleg.id, emily.id]);
+  expect(roots).toMatchObject([{ text: { text: "Plans" } }]);
+  expect(scene.timelineEvents(timelineId).slice(-2)).toMatchObject([
+    { case: "messageDeleted", value: { msgId: first } },
+    { case: "threadMetaUpdated", value: { meta: { replyCount: 2 } } },
+  ]);
+});
