@@ -30,7 +30,7 @@ export type Reader = Pick<Engine | Transaction, "database" | "tables">;
 
 export const normalEmail = (text: string): string => text.trim().toLowerCase();
 export const isEmail = (text: string): boolean => /^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(text);
-const normalPhone = (text: string): string => text.replace(/[\s()-]/g, "");
+export const normalPhone = (text: string): string => text.replace(/[\s()-]/g, "");
 
 export const accountOf = ({ database }: Reader, id: string): Account | undefined =>
   database.one<Account>("SELECT * FROM accounts WHERE id = ?", id);
@@ -38,12 +38,12 @@ export const accountOf = ({ database }: Reader, id: string): Account | undefined
 export const accountByEmail = ({ database }: Reader, email: string): Account | undefined =>
   database.one<Account>("SELECT * FROM accounts WHERE email = ?", normalEmail(email));
 
+export const accountByPhone = ({ database }: Reader, phone: string): Account | undefined =>
+  database.one<Account>("SELECT * FROM accounts WHERE phone = ?", normalPhone(phone));
+
 /** The account behind what somebody typed: an e-mail address, a phone number or a user name. */
 export function findAccount(reader: Reader, typed: string): Account | undefined {
-  const phone = normalPhone(typed);
-  if (/^\+?\d{5,}$/.test(phone)) {
-    return reader.database.one<Account>("SELECT * FROM accounts WHERE phone = ?", phone);
-  }
+  if (/^\+?\d{5,}$/.test(normalPhone(typed))) return accountByPhone(reader, typed);
   if (isEmail(typed.trim())) return accountByEmail(reader, typed);
   const handle = typed.trim().replace(/^@/, "").toLowerCase();
   const user = handle && reader.tables.users.first("handle = ?", handle);

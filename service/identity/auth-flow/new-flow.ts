@@ -1,4 +1,4 @@
-import { accountByEmail, findAccount, isEmail, normalEmail } from "../accounts";
+import { accountByEmail, accountByPhone, isEmail, normalEmail, normalPhone } from "../accounts";
 import type { Ask } from "../ask";
 import { IdentityError } from "../errors";
 import { returnPage } from "../links";
@@ -28,7 +28,7 @@ export async function newFlow(ask: Ask, settings: Settings): Promise<Flow> {
     language: ask.language,
     page: returnPage(body.text("redirect_to"), ask.origin),
     email: normalEmail(body.text("email")),
-    phone: body.text("phone"),
+    phone: normalPhone(body.text("phone")),
     accountId: "",
     name: body.text("name"),
     invite: body.text("invite_token").trim(),
@@ -50,7 +50,7 @@ export async function newFlow(ask: Ask, settings: Settings): Promise<Flow> {
   return ask.look((tx) => {
     const isByPhone = flow.method === "phone_otp";
     if (!isByPhone && !isEmail(flow.email)) throw new IdentityError("invalid_email");
-    const account = isByPhone ? findAccount(tx, flow.phone) : accountByEmail(tx, flow.email);
+    const account = isByPhone ? accountByPhone(tx, flow.phone) : accountByEmail(tx, flow.email);
     if (kind === "signup" && account) throw new IdentityError("email_taken");
     return { ...flow, accountId: account?.id ?? "" };
   });

@@ -2,6 +2,7 @@ import type { Transaction } from "../../core/transaction";
 import { accountOf, createAccount, rememberLanguage, setPassword } from "../accounts";
 import type { Ask } from "../ask";
 import { noteDevice } from "../devices";
+import { IdentityError } from "../errors";
 import { isInviteValid, redeemInvite } from "../invites";
 import { flowLink } from "../links";
 import { codeMail } from "../mails";
@@ -47,15 +48,21 @@ type CodeStep = "verify_email" | "verify_phone" | "mfa_required";
 export const isCodeStep = (step: Step | null): step is CodeStep =>
   step === "verify_email" || step === "verify_phone" || step === "mfa_required";
 
-/** An address that nobody has looks the same: it waits for a code too, which never went out. */
 export function sendCode({ tx, ask, token }: Run, flow: Flow, step: CodeStep): Flow {
   const channel = step === "verify_phone" ? "sms" : "email";
   const { challenge, code, linkToken } = makeChallenge(token, { step, channel }, tx.now);
-  if (flow.kind === "signup" || flow.accountId) {
-    const to = channel === "sms" ? flow.phone : flow.email;
-    const link = step === "verify_email" ? flowLink(flow.page, token, linkToken) : undefined;
-    ask.send(codeMail(flow.language, { to, channel }, code, link));
+  const account = accountOf(tx, flow.accountId);
+  if (flow.kind !== "signup" && !account) {
+    // An address that nobody has looks the same, but waits for a code that doesn't exist.
+    return { ...flow, challenge: { ...challenge, code: "", linkToken: "" } };
   }
+  const to = {
+    verify_email: flow.email,
+    verify_phone: flow.phone,
+    mfa_required: account?.email ?? "",
+  }[step];
+  const link = step === "verify_email" ? flowLink(flow.page, token, linkToken) : undefined;
+  ask.send(codeMail(flow.language, { to, channel }, code, link));
   return { ...flow, challenge };
 }
 
@@ -65,6 +72,8 @@ function complete({ tx, ask, token, sessions }: Run, flow: Flow): Flow {
   if (kind === "signup") {
     accountId = createAccount(tx, { email, name, password: newPassword }).id;
     if (invite) redeemInvite(tx, invite, accountId);
+  } else if (!accountOf(tx, accountId)) {
+    throw new IdentityError("flow_not_found"); // The account was removed meanwhile.
   } else if (kind === "recovery") {
     setPassword(tx, accountId, newPassword);
     endSessions(tx, accountId);
