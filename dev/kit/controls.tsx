@@ -1,6 +1,8 @@
 import { Buttons, IconButtons } from "./Buttons";
 import { Choices, Ranges, Settings } from "./Choices";
+import { Crop } from "./Crop";
 import { Dates, Selects, TextFields } from "./Fields";
+import { People } from "./People";
 import { Surfaces } from "./Surfaces";
 
 export function ControlSections() {
@@ -14,6 +16,8 @@ export function ControlSections() {
       <Ranges />
       <Settings />
       <Dates />
+      <People />
+      <Crop />
       <Surfaces />
     </div>
   );

@@ -1,0 +1,106 @@
+import { Check, X } from "lucide-react";
+import { Dialog } from "radix-ui";
+import type { ComponentProps, KeyboardEvent, ReactNode } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import { cn } from "@/ui/cn";
+import { Button } from "@/ui/controls/Button";
+import { useEscape } from "@/ui/history/escape";
+import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { returnFocus } from "@/ui/overlays/focus-trail";
+import { OverlayLayer, useOverlayLevel } from "@/ui/overlays/overlay-level";
+import { keepOpenForToasts } from "@/ui/overlays/toaster-region";
+
+type Props = {
+  /** Names the editor for who can't see it. */
+  title: string;
+  isBusy: boolean;
+  onCancel: () => void;
+  onDone: () => void;
+  children: ReactNode;
+};
+
+/** A full-screen editor above everything else. Back, Escape and a press beside it cancel. */
+export function EditorFrame({ title, onCancel, ...props }: Props) {
+  const level = useOverlayLevel("editor");
+  useHistoryLayer(true, onCancel);
+  return (
+    <Dialog.Root open onOpenChange={onCancel}>
+      <Dialog.Portal>
+        <Dialog.Overlay
+          style={{ zIndex: level }}
+          className="fixed inset-0 bg-overlay/70 transition-opacity duration-150 starting:opacity-0"
+        />
+        <Dialog.Content
+          asChild
+          aria-describedby={undefined}
+          onInteractOutside={keepOpenForToasts}
+          onOpenAutoFocus={(event) => {
+            event.preventDefault();
+            (event.currentTarget as HTMLElement).focus();
+          }}
+          onCloseAutoFocus={(event) => {
+            event.preventDefault();
+            returnFocus(event.currentTarget as Element);
+          }}
+          onKeyDown={wrapFocus}
+          // React hands events on to whatever opened the editor.
+          onClick={(event) => event.stopPropagation()}
+          onContextMenu={(event) => event.stopPropagation()}
+        >
+          <EditorPanel level={level} title={title} onCancel={onCancel} {...props} />
+        </Dialog.Content>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
+}
+
+/** From the panel itself, which has the focus at first, Shift+Tab goes to the last control. */
+function wrapFocus(event: KeyboardEvent<HTMLElement>) {
+  const panel = event.currentTarget;
+  if (event.key !== "Tab" || !event.shiftKey || event.target !== panel) return;
+  event.preventDefault();
+  [...panel.querySelectorAll<HTMLElement>("button:enabled, [tabindex='0']")].at(-1)?.focus();
+}
+
+type PanelProps = Props & { level: number } & Omit<ComponentProps<"div">, keyof Props>;
+
+function EditorPanel({
+  level,
+  title,
+  isBusy,
+  onCancel,
+  onDone,
+  children,
+  style,
+  ...props
+}: PanelProps) {
+  const translate = useTranslate();
+  useEscape("editor", true, onCancel);
+  return (
+    <div
+      {...props}
+      data-slot="image-editor"
+      style={{ ...style, zIndex: level }}
+      className={cn(
+        "fixed inset-0 top-(--titlebar-h) m-auto flex flex-col overflow-hidden bg-popover text-popover-foreground outline-hidden max-sm:pt-(--safe-top)",
+        "sm:h-[min(720px,92vh)] sm:w-[min(940px,95vw)] sm:rounded-stage sm:shadow-dialog",
+        "transition-[opacity,scale] duration-180 ease-strip starting:scale-96 starting:opacity-0",
+      )}
+    >
+      <OverlayLayer level={level}>
+        <Dialog.Title className="sr-only">{title}</Dialog.Title>
+        <header className="flex h-14 shrink-0 items-center justify-between px-3">
+          <Button variant="ghost" onClick={onCancel}>
+            <X />
+            {translate("ulmera.common.actions.cancel")}
+          </Button>
+          <Button disabled={isBusy} onClick={onDone}>
+            <Check />
+            {translate("ulmera.common.actions.done")}
+          </Button>
+        </header>
+        {children}
+      </OverlayLayer>
+    </div>
+  );
+}

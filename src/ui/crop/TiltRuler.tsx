@@ -1,0 +1,87 @@
+import { type KeyboardEvent, type PointerEvent, useRef } from "react";
+import { cn } from "@/ui/cn";
+import { focusRing } from "@/ui/controls/styles";
+import { clamp, TILT_RANGE_DEG } from "./geometry";
+
+const { min, max } = TILT_RANGE_DEG;
+const pixelsPerDegree = 6;
+const tick = 15;
+const ticks = Array.from({ length: (max - min) / tick + 1 }, (_, index) => min + index * tick);
+
+type Props = { value: number; onChange: (value: number) => void; "aria-label"?: string };
+
+/** A scale that is pulled under a fixed mark. A double click levels the picture again. */
+export function TiltRuler({ value, onChange, "aria-label": label }: Props) {
+  const drag = useRef<{ x: number; value: number } | null>(null);
+  const change = (next: number) => onChange(clamp(Math.round(next), min, max));
+
+  const start = (event: PointerEvent<HTMLElement>) => {
+    event.currentTarget.setPointerCapture(event.pointerId);
+    drag.current = { x: event.clientX, value };
+  };
+  const move = (event: PointerEvent) => {
+    if (!drag.current) return;
+    change(drag.current.value - (event.clientX - drag.current.x) / pixelsPerDegree);
+  };
+  const end = () => {
+    drag.current = null;
+  };
+  const press = (event: KeyboardEvent) => {
+    const steps: Record<string, number> = {
+      ArrowLeft: value - 1,
+      ArrowDown: value - 1,
+      ArrowRight: value + 1,
+      ArrowUp: value + 1,
+      PageDown: value - tick,
+      PageUp: value + tick,
+      Home: min,
+      End: max,
+      "0": 0,
+    };
+    const next = steps[event.key];
+    if (next === undefined) return;
+    event.preventDefault();
+    change(next);
+  };
+
+  return (
+    <div
+      role="slider"
+      tabIndex={0}
+      data-slot="tilt-ruler"
+      aria-label={label}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      aria-valuenow={value}
+      aria-valuetext={`${value}°`}
+      onPointerDown={start}
+      onPointerMove={move}
+      onPointerUp={end}
+      onPointerCancel={end}
+      onDoubleClick={() => change(0)}
+      onKeyDown={press}
+      className={cn(
+        "relative mx-auto h-9 w-full max-w-md cursor-ew-resize touch-none select-none rounded-lg",
+        focusRing,
+      )}
+    >
+      <div className="absolute inset-0 overflow-hidden mask-x-from-82% mask-x-to-100%">
+        {ticks.map((degrees) => (
+          <span
+            key={degrees}
+            className={cn(
+              "-translate-x-1/2 absolute top-1/2 left-1/2 mt-1 text-2xs tabular-nums transition-colors",
+              degrees === Math.round(value / tick) * tick
+                ? "font-semibold text-foreground"
+                : "text-muted-foreground",
+            )}
+            style={{ marginLeft: (degrees - value) * pixelsPerDegree }}
+          >
+            {degrees > 0 ? `+${degrees}` : degrees}
+          </span>
+        ))}
+      </div>
+      <span className="-translate-x-1/2 absolute top-0 left-1/2 h-4 w-0.5 rounded-full bg-primary-text" />
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
+import { useState } from "react";
+import { uuidToString } from "@/schema/ids";
+import { inlineThumbnailUrl } from "@/text/quote-preview";
+import { cn } from "@/ui/cn";
+import { useMediaUrl } from "./peer-world";
+
+type Props = { file: MediaFile | null | undefined; className?: string };
+
+/** A message's picture in miniature: beside a quote, in the pinned bar. */
+export function MessageMediaThumb({ file, className }: Props) {
+  const url = useMediaUrl(uuidToString(file?.id), { kind: "thumb_m", originalFallback: false });
+  const placeholder = inlineThumbnailUrl(file);
+  const [loadedUrl, setLoadedUrl] = useState<string | null>(null);
+  if (!url && !placeholder) return null;
+  return (
+    <span
+      data-slot="message-media-thumb"
+      className={cn("relative block size-8 shrink-0 overflow-hidden rounded-md", className)}
+    >
+      {placeholder && <img src={placeholder} alt="" className="size-full object-cover" />}
+      {url && (
+        <img
+          src={url}
+          alt=""
+          decoding="async"
+          onLoad={() => setLoadedUrl(url)}
+          className={cn(
+            "absolute inset-0 size-full object-cover transition-opacity duration-200",
+            loadedUrl !== url && "opacity-0",
+          )}
+        />
+      )}
+    </span>
+  );
+}
