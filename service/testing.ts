@@ -12,6 +12,7 @@ import { idText } from "./core/ids";
 import type { Limits } from "./core/limits";
 import { localClients } from "./core/local-clients";
 import { IdentityControls, type SignedInPerson } from "./identity/controls";
+import type { TransferFaults } from "./media/transfers";
 import type { PageCard } from "./messages/web-pages/web-pages";
 import type { ServiceOptions } from "./options";
 import { verify } from "./people/verify";
@@ -56,6 +57,13 @@ export class TestService {
   /** Sessions, registration, mails and what else concerns signing in. */
   get identity(): IdentityControls {
     return new IdentityControls(this.#running.identity);
+  }
+
+  /** Slows transfers of files down, refuses their next parts, ends all addresses given out so far. */
+  media({ expireUrls = false, ...faults }: Partial<TransferFaults> & { expireUrls?: boolean }) {
+    const { media } = this.#running;
+    Object.assign(media.faults, faults);
+    if (expireUrls) media.urls.expireAll();
   }
 
   /** `clock.advance(ms)` moves the service's time. */

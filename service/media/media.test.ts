@@ -143,6 +143,19 @@ test("an address works for its file and its hour only", async () => {
   expect((await fetch(url)).status).toBe(403);
 });
 
+test("a test slows transfers down, refuses parts and lets addresses expire", async () => {
+  const content = randomBytes(200_000);
+  const { partUrl } = await begin(content, { fileName: "a", mime: "" });
+  const url = await partUrl(1);
+  service.media({ failParts: 1, slow: 20 });
+  expect((await put(url, content)).status).toBe(403);
+  const started = Date.now();
+  expect((await put(url, content)).status).toBe(200);
+  expect(Date.now() - started).toBeGreaterThan(40);
+  service.media({ slow: 0, expireUrls: true });
+  expect((await put(url, content)).status).toBe(403);
+});
+
 test("content that its owner has stored is known by its hash, and a false hash is refused", async () => {
   const content = randomBytes(1000);
   const sha256 = createHash("sha256").update(content).digest();

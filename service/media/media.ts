@@ -12,7 +12,7 @@ import { findFile } from "../records/file-refs";
 import { Disk } from "./disk";
 import { Shelf } from "./shelf";
 import { SignedUrls } from "./signed-urls";
-import { type Pace, receivePart, sendFile } from "./transfers";
+import { receivePart, sendFile, type TransferFaults } from "./transfers";
 import {
   checkParts,
   endUpload,
@@ -41,10 +41,7 @@ export class Media {
   readonly #disk: Disk;
   readonly shelf: Shelf;
   readonly urls: SignedUrls;
-  /** What a test slows down. */
-  readonly pace: Pace = { pauseMs: 0 };
-  /** How many of the next parts a test has refused. */
-  partsToRefuse = 0;
+  readonly faults: TransferFaults = { slow: 0, failParts: 0 };
 
   constructor(engine: Engine, folder: string) {
     this.#engine = engine;
@@ -127,8 +124,8 @@ export class Media {
       await this.#receive(request, response, id, Number(name));
     } else if (/^(GET|HEAD)$/.test(request.method ?? "") && url.pathname.startsWith(FILES)) {
       const file = this.#engine.tables.files.get(id);
-      const place = { folder: this.#disk.fileFolder(id), kind: name as FileKind, pace: this.pace };
-      if (file) await sendFile(request, response, file, place);
+      const place = { folder: this.#disk.fileFolder(id), kind: name as FileKind };
+      if (file) await sendFile(request, response, file, place, this.faults);
       else response.writeHead(404).end();
     } else response.writeHead(405).end();
   }
@@ -139,8 +136,8 @@ export class Media {
     id: string,
     part: number,
   ): Promise<void> {
-    if (this.partsToRefuse > 0) {
-      this.partsToRefuse--;
+    if (this.faults.failParts > 0) {
+      this.faults.failParts--;
       response.writeHead(403).end();
       return;
     }
@@ -154,7 +151,7 @@ export class Media {
       start: (part - 1) * PART_SIZE,
       length: partLength(upload.request.size, part),
     };
-    const etag = await receivePart(request, this.#disk.uploadFolder(id), place, this.pace);
+    const etag = await receivePart(request, this.#disk.uploadFolder(id), place, this.faults);
     if (etag) {
       this.#engine.transact((tx) => notePart(tx, id, part, etag));
       response.writeHead(200, { etag }).end();

@@ -9,12 +9,17 @@ import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import { byteRange } from "./byte-range";
 import { type FileKind, variantMime } from "./variants";
 
-/** Lets the pieces of a transfer pass; a test can make each of them wait. */
-export type Pace = { pauseMs: number };
+/** What a test does to transfers. */
+export type TransferFaults = {
+  /** Milliseconds that each piece of a file waits. */
+  slow: number;
+  /** How many of the next parts are refused. */
+  failParts: number;
+};
 
-async function* paced(source: AsyncIterable<Buffer>, pace: Pace): AsyncGenerator<Buffer> {
+async function* paced(source: AsyncIterable<Buffer>, { slow }: TransferFaults) {
   for await (const piece of source) {
-    if (pace.pauseMs > 0) await setTimeout(pace.pauseMs);
+    if (slow > 0) await setTimeout(slow);
     yield piece;
   }
 }
@@ -27,12 +32,12 @@ export async function receivePart(
   request: IncomingMessage,
   folder: string,
   { start, length }: { start: number; length: number },
-  pace: Pace,
+  faults: TransferFaults,
 ): Promise<string | null> {
   const hash = createHash("sha256");
   let received = 0;
   async function* counted(source: AsyncIterable<Buffer>) {
-    for await (const piece of paced(source, pace)) {
+    for await (const piece of paced(source, faults)) {
       received += piece.length;
       if (received > length) return; // The rest belongs to the next part's place.
       hash.update(piece);
@@ -72,7 +77,8 @@ export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
   file: MediaFile,
-  { folder, kind, pace }: { folder: string; kind: FileKind; pace: Pace },
+  { folder, kind }: { folder: string; kind: FileKind },
+  faults: TransferFaults,
 ): Promise<void> {
   const path = join(folder, kind);
   const { size } = await stat(path);
@@ -90,6 +96,6 @@ export async function sendFile(
   if (request.method === "HEAD" || size === 0) response.end();
   else {
     const source = createReadStream(path, { start, end });
-    await pipeline(source, (pieces: AsyncIterable<Buffer>) => paced(pieces, pace), response);
+    await pipeline(source, (pieces: AsyncIterable<Buffer>) => paced(pieces, faults), response);
   }
 }
