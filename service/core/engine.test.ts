@@ -66,3 +66,9 @@ test("ids rise within one millisecond and when the clock goes back", () => {
   expect([...ids].sort()).toEqual(ids);
   expect(new Set(ids).size).toBe(ids.length);
 });
+
+test("a null or a blob can be a statement's only value", () => {
+  const blob = new Uint8Array([1, 2]);
+  const lengths = [null, blob].map((value) => engine.database.one("SELECT length(?) AS n", value));
+  expect(lengths).toEqual([{ n: null }, { n: 2 }]);
+});
