@@ -1,87 +1,277 @@
-import type { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { ValueStore } from "@/lib/store/value-store";
-import type { OperationTelemetry } from "@/telemetry/operations";
+import { OperationTelemetry } from "@/telemetry/operations";
+import { coreLog } from "@/wire/core-logger";
 import { SyncPhase } from "@/wire/phases";
-import type { ServiceClient } from "@/wire/rpc-clients";
+import { StatusCode } from "@/wire/status-error";
+import { UlmeraError } from "@/wire/ulmera-error";
 import type { World } from "../world/world";
-import type { CursorStore } from "./cursor-stores";
+import { Bootstrap } from "./bootstrap";
+import { Channel } from "./channel";
+import { ChatStreams } from "./chat-streams";
+import { createClock, type SyncClock } from "./clock";
+import type { SyncClient, SyncContext } from "./context";
+import { type CursorStore, MemoryCursorStore } from "./cursor-stores";
+import { pruneTyping } from "./ephemeral";
+import { watchPage } from "./page-liveness";
+import { PresenceFocus } from "./presence-focus";
+import { ResponseReader } from "./response-reader";
+import { ShownChats } from "./shown-chats";
+import { StreamBook } from "./stream-book";
+import { StreamLoop } from "./stream-loop";
+import { StreamRecovery } from "./stream-recovery";
 import type { SyncHooks } from "./sync-hooks";
+
+const TYPING_PRUNE_MS = 1000;
 
 export type SyncEngineOptions = {
   world: World;
-  sync: ServiceClient<typeof SyncService>;
+  sync: SyncClient;
   storage?: CursorStore;
   hooks?: SyncHooks;
   /** A guest follows one timeline and has no state of his own. */
   guest?: { selfId: string; timelineId: string };
   telemetry?: OperationTelemetry;
+  clock?: SyncClock;
 };
 
-const unfinished = (): never => {
-  throw new Error("The engine is being built.");
-};
-
-/** Keeps the world in step with the service. Only the signatures stand yet. */
+/**
+ * Keeps the world in step with the service: one state answer, then one stream of events, opened
+ * again whenever it ends. The phases:
+ *
+ * idle → bootstrapping: `start`
+ * bootstrapping → live: the state is in the world, and a stream is asked for
+ * bootstrapping, live → reconnecting: that failed, or the stream broke; after a pause it goes on
+ * live → live: the stream ended in peace, also by `nudge`
+ * live, reconnecting → bootstrapping: the next stream needs a state answer first
+ * any → reconnecting: the service refuses the session; nothing is tried until `resumeAuth`
+ * any → idle: `stop`
+ */
 export class SyncEngine {
   readonly phase = new ValueStore<SyncPhase>(SyncPhase.Idle);
+  readonly #context: SyncContext;
+  readonly #guest: SyncEngineOptions["guest"];
+  readonly #clock: SyncClock;
+  readonly #bootstrap: Bootstrap;
+  readonly #streams: ChatStreams;
+  readonly #reader: ResponseReader;
+  readonly #focus: PresenceFocus;
+  readonly #shown: ShownChats;
+  readonly #loop: StreamLoop;
+  #isRunning = false;
+  /** The run's number, which moves on at every stop: whoever waited for something compares it. */
+  #generation = 0;
+  #channel: Channel | null = null;
+  #stopWatching: (() => void)[] = [];
 
-  constructor(readonly options: SyncEngineOptions) {}
+  constructor(options: SyncEngineOptions) {
+    const { world, sync, hooks = {}, telemetry = new OperationTelemetry() } = options;
+    this.#guest = options.guest;
+    this.#clock = options.clock ?? createClock();
+    this.#context = {
+      world,
+      sync,
+      hooks,
+      telemetry,
+      book: new StreamBook(),
+      send: (kind) => {
+        this.#channel?.send(kind);
+        return this.#channel !== null;
+      },
+      answerOf: (call) => this.#answerOf(call),
+    };
+    this.#bootstrap = new Bootstrap(this.#context, options.storage ?? new MemoryCursorStore());
+    this.#streams = new ChatStreams(this.#context);
+    this.#focus = new PresenceFocus(this.#context);
+    this.#shown = new ShownChats(this.#context, this.#streams, () => this.#focus.openChats);
+    this.#loop = new StreamLoop(this.#context, this.#clock, this.phase);
+    const recovery = new StreamRecovery(this.#context, this.#streams);
+    this.#reader = new ResponseReader(this.#context, this.#streams, recovery, {
+      onUserStreamLost: () => {
+        this.#bootstrap.require("anew");
+        this.#channel?.end();
+      },
+      onTimelineRecovered: (timelineId) => this.#timelineRecovered(timelineId),
+    });
+  }
 
   /** Resolves once the first state is in the world, or is put off because the line is down. */
   async start(): Promise<void> {
-    unfinished();
+    if (this.#isRunning) return;
+    const { telemetry, world } = this.#context;
+    const run = this.#generation;
+    this.#isRunning = true;
+    telemetry.event("sync.started");
+    const typingTimer = setInterval(() => pruneTyping(world, Date.now()), TYPING_PRUNE_MS);
+    this.#focus.attach();
+    this.#stopWatching = [
+      telemetry.state("sync", () => this.#diagnostics()),
+      () => clearInterval(typingTimer),
+      () => this.#focus.detach(),
+      watchPage(() => this.nudge()),
+    ];
+    if (this.#guest) await this.#beginAsGuest(this.#guest);
+    else await this.#begin(run);
+    const isCurrent = () => this.#isCurrent(run);
+    if (isCurrent()) void this.#loop.run({ isCurrent }, () => this.#stream(run));
   }
 
   async stop(): Promise<void> {
-    unfinished();
+    if (!this.#isRunning) return;
+    this.#context.telemetry.event("sync.stopped", { generation: this.#generation });
+    this.#isRunning = false;
+    this.#generation++;
+    for (const stopWatching of this.#stopWatching.splice(0)) stopWatching();
+    this.#channel?.end();
+    this.#loop.wake();
+    this.#loop.resumeAuth();
+    this.phase.set(SyncPhase.Idle);
   }
 
   /** Stops and forgets everything: for signing out. */
   async resetAll(): Promise<void> {
-    unfinished();
+    await this.stop();
+    this.#context.world.reset();
+    this.#focus.clear();
+    await this.#bootstrap.clear();
   }
 
-  /** Opens a fresh stream at once. */
+  /** Opens a fresh stream at once: the one that is open may be dead without knowing. */
   nudge(): void {
-    unfinished();
+    if (!this.#isRunning) return;
+    this.#context.telemetry.event("sync.nudge", { generation: this.#generation });
+    coreLog.info("sync nudge: force redial");
+    this.#channel?.end();
+    this.#loop.wake();
   }
 
   /** A refused session may have been renewed. */
   resumeAuth(): void {
-    unfinished();
+    this.#loop.resumeAuth();
   }
 
-  /** Fetches what is missing of a chat and follows it and its timeline. */
-  async openChat(_chatId: string): Promise<void> {
-    unfinished();
+  /** Fetches what is missing of a chat, and follows it and its timeline. */
+  openChat(chatId: string): Promise<void> {
+    return this.#streams.openChat(chatId);
   }
 
   /** Fetches the timeline's state if it is missing, and follows it. */
-  async openTimeline(_timelineId: string): Promise<void> {
-    unfinished();
+  openTimeline(timelineId: string): Promise<void> {
+    return this.#streams.openTimeline(timelineId);
   }
 
   /** Stops following a chat that the user only looked at. */
-  closeChat(_chatId: string): void {
-    unfinished();
+  closeChat(chatId: string): void {
+    this.#streams.closeChat(chatId);
   }
 
-  /** The user is no longer in this chat: forgets it and stops following it. */
-  dropChat(_chatId: string): void {
-    unfinished();
+  /** The user is no longer in this chat: stops following it and forgets it. */
+  dropChat(chatId: string): void {
+    this.#streams.dropChat(chatId);
   }
 
   /** The chat is on screen, once more than before. */
-  showChat(_chatId: string): void {
-    unfinished();
+  showChat(chatId: string): void {
+    this.#focus.showChat(chatId);
   }
 
-  hideChat(_chatId: string): void {
-    unfinished();
+  hideChat(chatId: string): void {
+    this.#focus.hideChat(chatId);
   }
 
   /** Whose presence a screen needs; an empty list ends it. */
-  setPresenceInterest(_source: string, _userIds: readonly string[]): void {
-    unfinished();
+  setPresenceInterest(source: string, userIds: readonly string[]): void {
+    this.#focus.setInterest(source, userIds);
+  }
+
+  #isCurrent(run: number): boolean {
+    return this.#isRunning && run === this.#generation;
+  }
+
+  async #answerOf<Answer>(call: Promise<Answer>): Promise<Answer> {
+    const run = this.#generation;
+    const answer = await call;
+    if (run !== this.#generation) throw new UlmeraError(StatusCode.Cancelled, "sync was stopped");
+    return answer;
+  }
+
+  async #begin(run: number): Promise<void> {
+    await this.#bootstrap.loadPlaces();
+    if (!this.#isCurrent(run)) return;
+    this.phase.set(SyncPhase.Bootstrapping);
+    try {
+      await this.#bootstrap.run();
+    } catch (error) {
+      if (!this.#isCurrent(run)) return;
+      const { message } = UlmeraError.from(error);
+      coreLog.warn("bootstrap failed at start (offline?), deferred to channel", message);
+    }
+  }
+
+  async #beginAsGuest(guest: { selfId: string; timelineId: string }): Promise<void> {
+    const { world, book } = this.#context;
+    this.phase.set(SyncPhase.Bootstrapping);
+    world.reset();
+    book.clear();
+    world.selfId.set(guest.selfId);
+    try {
+      await this.#streams.openTimeline(guest.timelineId);
+    } catch (error) {
+      // Stopped, so that another start can try again.
+      await this.stop();
+      throw error;
+    }
+  }
+
+  /** Opens a stream and reads it to its end, with the state before it if that is needed. */
+  #stream(run: number): Promise<void> {
+    return this.#context.telemetry.run("sync.runChannel", async (operation) => {
+      if (this.#bootstrap.isNeeded) {
+        this.phase.set(SyncPhase.Bootstrapping);
+        await this.#bootstrap.run();
+        if (!this.#isCurrent(run)) return;
+      }
+      const channel = new Channel(
+        {
+          apply: (response) => this.#reader.apply(response),
+          settle: (isIdle) => this.#settle(channel, isIdle),
+        },
+        this.#clock,
+      );
+      this.#channel = channel;
+      channel.subscribe(this.#context);
+      this.#focus.streamOpened();
+      this.phase.set(SyncPhase.Live);
+      this.#shown.restore();
+      await channel.read(this.#context.sync, operation).finally(() => {
+        if (this.#channel === channel) this.#channel = null;
+      });
+    });
+  }
+
+  async #settle(channel: Channel, isIdle: boolean): Promise<void> {
+    if (this.#context.book.areCursorsDirty) await this.#bootstrap.savePlaces();
+    if (isIdle && this.#bootstrap.isNeeded) channel.end();
+  }
+
+  #timelineRecovered(timelineId: string): void {
+    this.#shown.timelineRecovered(timelineId);
+    // No event will count the messages that were missed: the next state does.
+    if (!this.#guest) this.#bootstrap.require("on top");
+  }
+
+  #diagnostics(): object {
+    const { book } = this.#context;
+    return {
+      phase: this.phase.get(),
+      running: this.#isRunning,
+      generation: this.#generation,
+      subscriptions: [...book.desired.keys()],
+      sequences: Object.fromEntries(book.lastSeq),
+      // A cursor lets its bearer read on, so only its size is told.
+      cursors: [...book.cursors].map(([key, { length }]) => ({ key, bytes: length })),
+      presenceFocus: this.#focus.current,
+      deferredBootstrap: this.#bootstrap.isNeeded,
+      authLost: this.#loop.isParked,
+    };
   }
 }

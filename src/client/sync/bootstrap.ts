@@ -1,0 +1,82 @@
+import { coreLog } from "@/wire/core-logger";
+import type { SyncContext } from "./context";
+import type { CursorStore } from "./cursor-stores";
+import { applyUserState } from "./state-answers";
+
+/**
+ * What the next stream needs before it opens: a world built anew, because nobody knows what was
+ * missed, or only the newest state on top of what is there.
+ */
+export type StateNeed = "anew" | "on top";
+
+/** Brings the user's state into the world, and keeps the places where its streams go on. */
+export class Bootstrap {
+  readonly #context: SyncContext;
+  readonly #storage: CursorStore;
+  #need: StateNeed | null = null;
+
+  constructor(context: SyncContext, storage: CursorStore) {
+    this.#context = context;
+    this.#storage = storage;
+  }
+
+  get isNeeded(): boolean {
+    return this.#need !== null;
+  }
+
+  require(need: StateNeed): void {
+    if (this.#need !== "anew") this.#need = need;
+  }
+
+  /** Goes on from the stored places, if there are any. */
+  async loadPlaces(): Promise<void> {
+    const { book } = this.#context;
+    try {
+      book.load(await this.#storage.load());
+    } catch (error) {
+      coreLog.warn("cursors can't be read, starting anew", error);
+      book.load(new Map());
+    }
+    this.require(book.cursors.size > 0 ? "on top" : "anew");
+  }
+
+  /** Nothing of the world is given up before the answer is there. */
+  async run(): Promise<void> {
+    const { telemetry, world, book, sync, answerOf } = this.#context;
+    const need = this.#need;
+    if (need === null) return;
+    const name = need === "anew" ? "sync.bootstrap" : "sync.bootstrapWorldKeepCursors";
+    await telemetry.run(name, async (operation) => {
+      const state = await answerOf(sync.getUserState({}, operation.options()));
+      if (need === "anew") {
+        world.reset();
+        book.beginAnew(state.cursors);
+      } else book.goOn(state.cursors);
+      applyUserState(world, state);
+      for (const { kind, id } of book.desired.values()) {
+        if (kind !== "timeline") continue;
+        world.touchTimeline(id);
+        world.touchPins(id);
+      }
+      if (this.#need === need) this.#need = null;
+      await this.savePlaces();
+    });
+  }
+
+  /** Places that can't be stored cost only a longer catch-up at the next start. */
+  async savePlaces(): Promise<void> {
+    const { telemetry, book } = this.#context;
+    book.areCursorsDirty = false;
+    try {
+      await telemetry.run("sync.persistCursors", () => this.#storage.save(book.cursors));
+    } catch (error) {
+      coreLog.warn("cursors not saved", error);
+    }
+  }
+
+  async clear(): Promise<void> {
+    this.#need = null;
+    this.#context.book.clear();
+    await this.#storage.clear();
+  }
+}

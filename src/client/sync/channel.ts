@@ -1,0 +1,79 @@
+import { create } from "@bufbuild/protobuf";
+import { type SyncResponse, SyncResponseSchema } from "@proto/ulmera/v1/events/service_pb";
+import type { OperationHandle } from "@/telemetry/operations";
+import { toStreamKey } from "@/wire/ids";
+import type { CallOptions } from "@/wire/rpc-call";
+import { BatchApplier } from "./batch-applier";
+import type { SyncClock } from "./clock";
+import type { SyncClient, SyncContext } from "./context";
+import { type SyncRequestInit, SyncRequestQueue } from "./request-queue";
+
+type ChannelHandlers = {
+  apply(response: SyncResponse): void | Promise<void>;
+  /** Runs between slices of what is applied; `isIdle` when nothing waits. */
+  settle(isIdle: boolean): Promise<void>;
+};
+
+/** One `Sync` stream, from its first request to its end. */
+export class Channel {
+  readonly #requests = new SyncRequestQueue();
+  readonly #abort = new AbortController();
+  readonly #applier: BatchApplier<SyncResponse>;
+  #failure: { error: unknown } | null = null;
+
+  constructor({ apply, settle }: ChannelHandlers, clock: SyncClock) {
+    const fail = (error: unknown) => {
+      this.#failure = { error };
+      this.end();
+    };
+    this.#applier = new BatchApplier(
+      { apply, settle: () => settle(this.#applier.isEmpty), fail },
+      clock,
+    );
+  }
+
+  send(kind: SyncRequestInit["kind"]): void {
+    this.#requests.push({ kind });
+  }
+
+  /** Asks for every followed stream. */
+  subscribe({ book }: SyncContext): void {
+    const streams = [...book.desired].filter(([key]) => !book.lost.has(key));
+    this.send({
+      case: "subscribe",
+      value: { streams: streams.map(([, ref]) => book.subscriptionOf(ref)) },
+    });
+    // What is lost has no place to go on from: it is recovered as if the service had just said so.
+    for (const ref of book.lost.values()) {
+      const error = {
+        stream: toStreamKey(ref),
+        kind: { case: "cursorInvalid", value: {} },
+      } as const;
+      void this.#applier.push(
+        create(SyncResponseSchema, { kind: { case: "error", value: error } }),
+      );
+    }
+  }
+
+  /** Reads until the stream ends; fails with what broke it, or with what couldn't be applied. */
+  async read(sync: SyncClient, operation: OperationHandle): Promise<void> {
+    const options = operation.options<CallOptions>({ signal: this.#abort.signal });
+    try {
+      for await (const response of sync.sync(this.#requests.drain(), options)) {
+        await this.#applier.push(response);
+        if (this.#abort.signal.aborted) break;
+      }
+    } catch (error) {
+      this.#failure ??= { error };
+    }
+    this.end();
+    if (this.#failure) throw this.#failure.error;
+  }
+
+  /** Nothing that arrived is applied any more: the next stream brings it again. */
+  end(): void {
+    this.#applier.close();
+    this.#requests.close();
+    this.#abort.abort();
+  }
+}

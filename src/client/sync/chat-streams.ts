@@ -1,0 +1,116 @@
+import { SingleFlight } from "@/lib/single-flight";
+import { uuidFromString, uuidToString } from "@/schema/ids";
+import type { OperationHandle } from "@/telemetry/operations";
+import {
+  chatStream,
+  type StreamRef,
+  streamKeyString,
+  timelineStream,
+  toStreamKey,
+} from "@/wire/ids";
+import type { SyncContext } from "./context";
+import { applyChatState, applyTimelineState } from "./state-answers";
+
+/** Opens and closes the streams of chats and timelines, each with the state that it goes on from. */
+export class ChatStreams {
+  readonly #context: SyncContext;
+  readonly #openings = new SingleFlight<void>();
+
+  constructor(context: SyncContext) {
+    this.#context = context;
+  }
+
+  /** Fetches what is missing of a chat, and follows it and its timeline. */
+  openChat(chatId: string): Promise<void> {
+    const { world, telemetry } = this.#context;
+    const stream = chatStream(chatId);
+    const { chats, chatRoles } = world.tables;
+    return this.#openings.run(streamKeyString(stream), () =>
+      telemetry.run("sync.openChat", async (operation) => {
+        if (chats.has(chatId) && !chatRoles.has(chatId)) {
+          if (!(await this.fetchChat(chatId, operation))) return;
+        }
+        this.#follow(stream);
+        const timelineId = uuidToString(chats.get(chatId)?.timelineId);
+        if (timelineId !== null) await this.openTimeline(timelineId);
+      }),
+    );
+  }
+
+  /** Follows a timeline; its state is fetched once. */
+  async openTimeline(timelineId: string): Promise<void> {
+    const { world, telemetry, book, sync, answerOf } = this.#context;
+    const stream = timelineStream(timelineId);
+    if (book.follows(stream) && world.tables.othersRead.has(timelineId)) return;
+    await this.#openings.run(streamKeyString(stream), () =>
+      telemetry.run("sync.openTimeline", async (operation) => {
+        const wasFollowed = book.follows(stream);
+        const request = { timelineId: uuidFromString(timelineId) };
+        const state = await answerOf(sync.getTimelineState(request, operation.options()));
+        // The user left the chat meanwhile.
+        if (wasFollowed && !book.follows(stream)) return;
+        applyTimelineState(world, timelineId, state);
+        // A stream that is followed already has a place, and events on their way from there.
+        if (book.follows(stream)) return;
+        book.adopt(stream, state.cursor);
+        world.touchTimeline(timelineId);
+        world.touchPins(timelineId);
+        this.#follow(stream);
+      }),
+    );
+  }
+
+  /** False when the chat was dropped before the answer came. */
+  async fetchChat(chatId: string, operation: OperationHandle): Promise<boolean> {
+    const { world, book, sync, answerOf } = this.#context;
+    const request = { chatId: uuidFromString(chatId) };
+    const state = await answerOf(sync.getChatState(request, operation.options()));
+    if (!world.tables.chats.has(chatId)) return false;
+    applyChatState(world, chatId, state);
+    book.adopt(chatStream(chatId), state.cursor);
+    return true;
+  }
+
+  /** The user's own chats stay followed; one that he only looked at doesn't. */
+  closeChat(chatId: string): void {
+    if (!this.#context.world.tables.chats.has(chatId)) this.#unfollow([chatStream(chatId)]);
+  }
+
+  /** Stops following a chat that the world still knows, with its timeline and its call's. */
+  unfollowChat(chatId: string): void {
+    const { chats, calls } = this.#context.world.tables;
+    const chat = chats.get(chatId);
+    const timelineIds = [
+      uuidToString(chat?.timelineId),
+      uuidToString(calls.get(uuidToString(chat?.callId) ?? "")?.timelineId),
+    ].filter((id) => id !== null);
+    this.#unfollow([chatStream(chatId), ...timelineIds.map(timelineStream)]);
+  }
+
+  /** The user is no longer in this chat. */
+  dropChat(chatId: string): void {
+    this.unfollowChat(chatId);
+    this.#context.world.dropChat(chatId);
+  }
+
+  /** Goes on from the place in the book, also when an older subscription exists. */
+  subscribe(stream: StreamRef): void {
+    const { book, send } = this.#context;
+    send({ case: "subscribe", value: { streams: [book.subscriptionOf(stream)] } });
+  }
+
+  #follow(stream: StreamRef): void {
+    const { book } = this.#context;
+    if (book.follows(stream)) return;
+    book.want(stream);
+    this.subscribe(stream);
+  }
+
+  #unfollow(streams: readonly StreamRef[]): void {
+    const { book, send } = this.#context;
+    const followed = streams.filter((stream) => book.follows(stream));
+    for (const stream of followed) book.drop(stream);
+    if (followed.length === 0) return;
+    send({ case: "unsubscribe", value: { streams: followed.map(toStreamKey) } });
+  }
+}

@@ -1,0 +1,93 @@
+import type { MessageInitShape } from "@bufbuild/protobuf";
+import type {
+  StreamSubscription,
+  StreamSubscriptionSchema,
+} from "@proto/ulmera/v1/events/service_pb";
+import {
+  fromStreamKey,
+  type StreamRef,
+  streamKeyString,
+  toStreamKey,
+  USER_STREAM,
+} from "@/wire/ids";
+import type { CursorMap } from "./cursor-stores";
+
+/** Which streams are followed, and how far each one was read. */
+export class StreamBook {
+  /** What every new stream subscribes to, by the stream's key as all maps here. */
+  readonly desired = new Map<string, StreamRef>();
+  /** Where the service can go on. */
+  readonly cursors = new Map<string, Uint8Array>();
+  /** The last event applied. Lives in memory, to tell events that come twice. */
+  readonly lastSeq = new Map<string, bigint>();
+  /** Followed streams whose place the service no longer knows, and whose state isn't here yet. */
+  readonly lost = new Map<string, StreamRef>();
+  /** The stored cursors are older than these. */
+  areCursorsDirty = false;
+
+  follows(ref: StreamRef): boolean {
+    return this.desired.has(streamKeyString(ref));
+  }
+
+  want(ref: StreamRef): void {
+    this.desired.set(streamKeyString(ref), ref);
+  }
+
+  drop(ref: StreamRef): void {
+    const key = streamKeyString(ref);
+    this.desired.delete(key);
+    this.lost.delete(key);
+    this.forgetPlace(ref);
+  }
+
+  forgetPlace(ref: StreamRef): void {
+    const key = streamKeyString(ref);
+    this.lastSeq.delete(key);
+    if (this.cursors.delete(key)) this.areCursorsDirty = true;
+  }
+
+  /** Takes the place that belongs to a state answer. */
+  adopt(ref: StreamRef, place: Pick<StreamSubscription, "cursor"> | undefined): void {
+    if (place && place.cursor.length > 0) this.cursors.set(streamKeyString(ref), place.cursor);
+  }
+
+  /** Follows what a fresh user state names, from the places that belong to it. */
+  beginAnew(places: readonly StreamSubscription[]): void {
+    this.clear();
+    this.#follow(places, () => true);
+  }
+
+  /** Follows what a user state names, each stream from where it was read to if that is known. */
+  goOn(places: readonly StreamSubscription[]): void {
+    this.#follow(places, (key) => !this.cursors.has(key));
+    for (const key of [...this.cursors.keys()]) {
+      if (!this.desired.has(key)) this.cursors.delete(key);
+    }
+  }
+
+  load(cursors: CursorMap): void {
+    this.cursors.clear();
+    for (const [key, cursor] of cursors) this.cursors.set(key, cursor);
+  }
+
+  subscriptionOf(ref: StreamRef): MessageInitShape<typeof StreamSubscriptionSchema> {
+    return { stream: toStreamKey(ref), cursor: this.cursors.get(streamKeyString(ref)) };
+  }
+
+  clear(): void {
+    this.desired.clear();
+    this.cursors.clear();
+    this.lastSeq.clear();
+    this.lost.clear();
+  }
+
+  #follow(places: readonly StreamSubscription[], takesPlace: (key: string) => boolean): void {
+    this.want(USER_STREAM);
+    for (const place of places) {
+      const ref = fromStreamKey(place.stream);
+      if (!ref) continue;
+      this.want(ref);
+      if (takesPlace(streamKeyString(ref))) this.adopt(ref, place);
+    }
+  }
+}

@@ -1,0 +1,78 @@
+import { SingleFlight } from "@/lib/single-flight";
+import { uuidFromString } from "@/schema/ids";
+import type { OperationHandle } from "@/telemetry/operations";
+import { coreLog } from "@/wire/core-logger";
+import { type StreamRef, streamKeyString } from "@/wire/ids";
+import { StatusCode } from "@/wire/status-error";
+import { UlmeraError } from "@/wire/ulmera-error";
+import type { ChatStreams } from "./chat-streams";
+import type { SyncContext } from "./context";
+import { applyTimelineState } from "./state-answers";
+
+/** How a call ends that says nothing about what it asked for. */
+const troubleOnTheWay: readonly number[] = [
+  StatusCode.Cancelled,
+  StatusCode.Unknown,
+  StatusCode.DeadlineExceeded,
+  StatusCode.Unavailable,
+  StatusCode.Unauthenticated,
+];
+
+const isRefusal = ({ code, scope }: UlmeraError): boolean =>
+  scope === null ? !troubleOnTheWay.includes(code) : scope !== "auth" && scope !== "rateLimit";
+
+/** Fetches chats and timelines anew whose place in the log the service no longer knows. */
+export class StreamRecovery {
+  readonly #context: SyncContext;
+  readonly #streams: ChatStreams;
+  readonly #recoveries = new SingleFlight<void>();
+
+  constructor(context: SyncContext, streams: ChatStreams) {
+    this.#context = context;
+    this.#streams = streams;
+  }
+
+  /**
+   * Resolves when the stream goes on, or when the service refused it for good. Fails when the line
+   * broke: then the stream is still in the book as lost, and is to be recovered over the next one.
+   */
+  async recover(stream: StreamRef): Promise<void> {
+    const { book, telemetry } = this.#context;
+    const key = streamKeyString(stream);
+    if (!book.follows(stream)) return;
+    book.lost.set(key, stream);
+    book.forgetPlace(stream);
+    try {
+      await this.#recoveries.run(key, () =>
+        telemetry.run("sync.recoverStream", (operation) => this.#fetch(stream, operation)),
+      );
+    } catch (cause) {
+      const error = UlmeraError.from(cause);
+      coreLog.warn("stream recovery failed", key, error);
+      if (!isRefusal(error)) throw error;
+      book.drop(stream);
+    }
+  }
+
+  async #fetch(stream: StreamRef, operation: OperationHandle): Promise<void> {
+    const { book } = this.#context;
+    if (stream.kind === "chat") await this.#streams.fetchChat(stream.id, operation);
+    else await this.#fetchTimeline(stream, operation);
+    // The chat may have been left meanwhile.
+    if (!book.lost.delete(streamKeyString(stream))) return;
+    this.#streams.subscribe(stream);
+  }
+
+  async #fetchTimeline(stream: StreamRef, operation: OperationHandle): Promise<void> {
+    const { world, sync, book, answerOf } = this.#context;
+    const request = { timelineId: uuidFromString(stream.id) };
+    const state = await answerOf(sync.getTimelineState(request, operation.options()));
+    if (!book.follows(stream)) return;
+    // What was missed leaves a hole of unknown size in the history.
+    world.tables.windows.delKey(stream.id);
+    applyTimelineState(world, stream.id, state);
+    book.adopt(stream, state.cursor);
+    world.touchTimeline(stream.id);
+    world.touchPins(stream.id);
+  }
+}
