@@ -98,6 +98,17 @@ test("an upload is complete only with all its parts, each as long as it must be"
   expect((await complete([first, second])).file?.size).toBe(BigInt(content.length));
 });
 
+test("an upload ends when it is given up or left alone for a day", async () => {
+  const start = () => begin(randomBytes(10), { fileName: "a", mime: "" });
+  const [abandoned, forgotten] = [await start(), await start()];
+  await abandoned.sendPart(1);
+  await media().abortUpload({ uploadId: abandoned.uploadId });
+  await expect(abandoned.partUrl(1)).rejects.toMatchObject(refusal("media"));
+  await forgotten.sendPart(1);
+  service.clock.advance(24 * 60 * 60_000);
+  await expect(forgotten.partUrl(1)).rejects.toMatchObject(refusal("media"));
+});
+
 test("pictures and videos get smaller versions, a broken picture stays a file", async () => {
   const picture = await sharp({
     create: { width: 2000, height: 1000, channels: 3, background: "teal" },

@@ -1,11 +1,11 @@
 import { createHash, randomBytes } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { appendFile, mkdir, writeFile } from "node:fs/promises";
+import { mkdir, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { type MediaFile, MediaFileSchema } from "@proto/ulmera/v1/domain/media_pb";
-import { InitUploadRequestSchema } from "@proto/ulmera/v1/rpc/media_pb";
+import { type InitUploadRequest, InitUploadRequestSchema } from "@proto/ulmera/v1/rpc/media_pb";
 import { SingleFlight } from "@/lib/single-flight";
 import type { Engine } from "../core/engine";
 import { idOf } from "../core/ids";
@@ -39,35 +39,47 @@ export class Shelf {
     const size = BigInt(bytes.length);
     const request = create(InitUploadRequestSchema, { ...described, size });
     const id = this.#engine.transact((tx) => startUpload(tx, owner, request));
-    const folder = this.#disk.uploadFolder(id);
-    await mkdir(folder, { recursive: true });
-    await writeFile(join(folder, "original"), bytes);
+    await this.#writeOriginal(id, bytes);
     return this.complete({ id, owner, request });
   }
 
   async #complete(upload: Upload): Promise<MediaFile> {
     const { id, request } = upload;
-    const { mime, size, fileName, image, video, audio, sha256 } = request;
+    const { mime, size, fileName, image, video, audio } = request;
     const folder = this.#disk.uploadFolder(id);
-    const original = join(folder, "original");
-    await mkdir(folder, { recursive: true });
-    await appendFile(original, ""); // An empty file came without any part.
-    if (sha256.length > 0 && !(await hashOf(original)).equals(sha256)) {
-      throw badUpload("the content isn't what was announced");
-    }
+    if (size === 0n) await this.#writeOriginal(id, new Uint8Array()); // It came without any part.
+    await checkContent(join(folder, "original"), request);
     const variants = await makeVariants(folder, request);
     await this.#disk.keep(id, ["original", ...variants.map(({ kind }) => kind)]);
-    return this.#engine.transact((tx) => {
-      if (!endUpload(tx, id)) throw badUpload("the upload was given up");
-      const file = create(MediaFileSchema, {
-        id: idOf(id),
-        accessToken: randomBytes(32),
-        ...{ fileName, image, video, audio, mime, size, variants },
-      });
+    const file = create(MediaFileSchema, {
+      id: idOf(id),
+      accessToken: randomBytes(32),
+      ...{ fileName, image, video, audio, mime, size, variants },
+    });
+    const isWanted = this.#engine.transact((tx) => {
+      if (!endUpload(tx, id)) return false;
       tx.tables.files.put(file);
       rememberFile(tx, upload);
-      return file;
+      return true;
     });
+    if (isWanted) return file;
+    await this.#disk.remove(id);
+    throw badUpload("the upload was given up");
+  }
+
+  async #writeOriginal(id: string, bytes: Uint8Array): Promise<void> {
+    const folder = this.#disk.uploadFolder(id);
+    await mkdir(folder, { recursive: true });
+    await writeFile(join(folder, "original"), bytes);
+  }
+}
+
+/** Refuses what isn't as long as announced, or another content. */
+async function checkContent(path: string, { size, sha256 }: InitUploadRequest): Promise<void> {
+  const stored = await stat(path).catch(() => null); // Gone when the upload was given up.
+  const isWhole = stored?.size === Number(size);
+  if (!isWhole || (sha256.length > 0 && !(await hashOf(path)).equals(sha256))) {
+    throw badUpload("the content isn't what was announced");
   }
 }
 

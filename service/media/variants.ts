@@ -32,7 +32,9 @@ export async function makeVariants(
   sharp.cache(false); // It would keep the files open, and some systems don't move open files.
   const original = join(folder, "original");
   try {
-    let source = isVideo ? darkFrame(sharp, image) : sharp(original).autoOrient();
+    let source = isVideo
+      ? darkFrame(sharp, image)
+      : sharp(original, { failOn: "error" }).autoOrient();
     const variants: Variant[] = [];
     for (const [kind, side] of Object.entries(sides)) {
       const path = join(folder, kind);
