@@ -1,11 +1,9 @@
-import { create } from "@bufbuild/protobuf";
-import { type SyncResponse, SyncResponseSchema } from "@proto/ulmera/v1/events/service_pb";
+import type { SyncResponse } from "@proto/ulmera/v1/events/service_pb";
 import type { OperationHandle } from "@/telemetry/operations";
-import { toStreamKey } from "@/wire/ids";
 import type { CallOptions } from "@/wire/rpc-call";
 import { BatchApplier } from "./batch-applier";
 import type { SyncClock } from "./clock";
-import type { SyncClient, SyncContext } from "./context";
+import type { SyncClient } from "./context";
 import { type SyncRequestInit, SyncRequestQueue } from "./request-queue";
 
 type ChannelHandlers = {
@@ -34,25 +32,6 @@ export class Channel {
 
   send(kind: SyncRequestInit["kind"]): void {
     this.#requests.push({ kind });
-  }
-
-  /** Asks for every followed stream. */
-  subscribe({ book }: SyncContext): void {
-    const streams = [...book.desired].filter(([key]) => !book.lost.has(key));
-    this.send({
-      case: "subscribe",
-      value: { streams: streams.map(([, ref]) => book.subscriptionOf(ref)) },
-    });
-    // What is lost has no place to go on from: it is recovered as if the service had just said so.
-    for (const ref of book.lost.values()) {
-      const error = {
-        stream: toStreamKey(ref),
-        kind: { case: "cursorInvalid", value: {} },
-      } as const;
-      void this.#applier.push(
-        create(SyncResponseSchema, { kind: { case: "error", value: error } }),
-      );
-    }
   }
 
   /** Reads until the stream ends; fails with what broke it, or with what couldn't be applied. */

@@ -93,17 +93,18 @@ export class ChatStreams {
     this.#context.world.dropChat(chatId);
   }
 
-  /** Goes on from the place in the book, also when an older subscription exists. */
-  subscribe(stream: StreamRef): void {
+  /** Lets the service go on from the places in the book. */
+  subscribe(streams: readonly StreamRef[]): void {
     const { book, send } = this.#context;
-    send({ case: "subscribe", value: { streams: [book.subscriptionOf(stream)] } });
+    const places = streams.map((stream) => book.subscriptionOf(stream));
+    send({ case: "subscribe", value: { streams: places } });
   }
 
   #follow(stream: StreamRef): void {
     const { book } = this.#context;
     if (book.follows(stream)) return;
     book.want(stream);
-    this.subscribe(stream);
+    this.subscribe([stream]);
   }
 
   #unfollow(streams: readonly StreamRef[]): void {

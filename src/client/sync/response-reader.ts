@@ -12,32 +12,25 @@ import type { SyncContext } from "./context";
 import { applyEphemeral } from "./ephemeral";
 import type { StreamRecovery } from "./stream-recovery";
 
-/** What the engine itself has to see to. */
-export type ReaderHooks = {
-  /** The service no longer knows how far the user's own stream was read. */
-  onUserStreamLost(): void;
-  /** The timeline goes on, without the history that was loaded. */
-  onTimelineRecovered(timelineId: string): void;
-};
-
 /** Applies what the service sends over the open stream. */
 export class ResponseReader {
   readonly #context: SyncContext;
   readonly #streams: ChatStreams;
   readonly #recovery: StreamRecovery;
-  readonly #hooks: ReaderHooks;
+  readonly #onUserStreamLost: () => void;
   readonly #applierHooks: ApplierHooks;
 
+  /** The last one hears that the service no longer knows how far the user's own stream was read. */
   constructor(
     context: SyncContext,
     streams: ChatStreams,
     recovery: StreamRecovery,
-    hooks: ReaderHooks,
+    onUserStreamLost: () => void,
   ) {
     this.#context = context;
     this.#streams = streams;
     this.#recovery = recovery;
-    this.#hooks = hooks;
+    this.#onUserStreamLost = onUserStreamLost;
     this.#applierHooks = {
       ...context.hooks,
       onChatLost: (chatId) => streams.unfollowChat(chatId),
@@ -103,7 +96,8 @@ export class ResponseReader {
       if (kind.case === "presenceRejected") {
         coreLog.warn("presence focus rejected", { max: kind.value.maxUserIds });
       } else if (ref && kind.case === "accessDenied") this.#dropDenied(ref);
-      else if (ref && kind.case) return this.#recover(ref);
+      else if (ref?.kind === "user" && kind.case) this.#onUserStreamLost();
+      else if (ref && kind.case) return this.#recovery.recover(ref);
     });
   }
 
@@ -112,16 +106,5 @@ export class ResponseReader {
     book.drop(ref);
     if (ref.kind === "timeline") world.dropTimeline(ref.id);
     else if (ref.kind === "chat") this.#streams.dropChat(ref.id);
-  }
-
-  async #recover(ref: StreamRef): Promise<void> {
-    if (ref.kind === "user") {
-      this.#hooks.onUserStreamLost();
-      return;
-    }
-    await this.#recovery.recover(ref);
-    if (ref.kind === "timeline" && this.#context.book.follows(ref)) {
-      this.#hooks.onTimelineRecovered(ref.id);
-    }
   }
 }

@@ -29,6 +29,11 @@ export class StreamBook {
     return this.desired.has(streamKeyString(ref));
   }
 
+  /** The followed streams that can go on. */
+  readable(): StreamRef[] {
+    return [...this.desired].flatMap(([key, ref]) => (this.lost.has(key) ? [] : [ref]));
+  }
+
   want(ref: StreamRef): void {
     this.desired.set(streamKeyString(ref), ref);
   }

@@ -25,16 +25,23 @@ const isRefusal = ({ code, scope }: UlmeraError): boolean =>
 export class StreamRecovery {
   readonly #context: SyncContext;
   readonly #streams: ChatStreams;
+  readonly #onTimelineRecovered: (timelineId: string) => void;
   readonly #recoveries = new SingleFlight<void>();
 
-  constructor(context: SyncContext, streams: ChatStreams) {
+  /** The last one hears of timelines that go on without the history that was loaded. */
+  constructor(
+    context: SyncContext,
+    streams: ChatStreams,
+    onTimelineRecovered: (timelineId: string) => void,
+  ) {
     this.#context = context;
     this.#streams = streams;
+    this.#onTimelineRecovered = onTimelineRecovered;
   }
 
   /**
    * Resolves when the stream goes on, or when the service refused it for good. Fails when the line
-   * broke: then the stream is still in the book as lost, and is to be recovered over the next one.
+   * broke: then the book still has the stream among the lost ones.
    */
   async recover(stream: StreamRef): Promise<void> {
     const { book, telemetry } = this.#context;
@@ -54,13 +61,24 @@ export class StreamRecovery {
     }
   }
 
+  /**
+   * Tries again what failed before. Whatever fails now waits for the next line, but doesn't break
+   * this one: a single chat that can't be fetched must not stop all others.
+   */
+  async recoverLost(): Promise<void> {
+    for (const stream of [...this.#context.book.lost.values()]) {
+      await this.recover(stream).catch(() => {});
+    }
+  }
+
   async #fetch(stream: StreamRef, operation: OperationHandle): Promise<void> {
     const { book } = this.#context;
     if (stream.kind === "chat") await this.#streams.fetchChat(stream.id, operation);
     else await this.#fetchTimeline(stream, operation);
     // The chat may have been left meanwhile.
     if (!book.lost.delete(streamKeyString(stream))) return;
-    this.#streams.subscribe(stream);
+    this.#streams.subscribe([stream]);
+    if (stream.kind === "timeline") this.#onTimelineRecovered(stream.id);
   }
 
   async #fetchTimeline(stream: StreamRef, operation: OperationHandle): Promise<void> {

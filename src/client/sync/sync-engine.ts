@@ -53,6 +53,7 @@ export class SyncEngine {
   readonly #clock: SyncClock;
   readonly #bootstrap: Bootstrap;
   readonly #streams: ChatStreams;
+  readonly #recovery: StreamRecovery;
   readonly #reader: ResponseReader;
   readonly #focus: PresenceFocus;
   readonly #shown: ShownChats;
@@ -84,13 +85,12 @@ export class SyncEngine {
     this.#focus = new PresenceFocus(this.#context);
     this.#shown = new ShownChats(this.#context, this.#streams, () => this.#focus.openChats);
     this.#loop = new StreamLoop(this.#context, this.#clock, this.phase);
-    const recovery = new StreamRecovery(this.#context, this.#streams);
-    this.#reader = new ResponseReader(this.#context, this.#streams, recovery, {
-      onUserStreamLost: () => {
-        this.#bootstrap.require("anew");
-        this.#channel?.end();
-      },
-      onTimelineRecovered: (timelineId) => this.#timelineRecovered(timelineId),
+    this.#recovery = new StreamRecovery(this.#context, this.#streams, (timelineId) =>
+      this.#timelineRecovered(timelineId),
+    );
+    this.#reader = new ResponseReader(this.#context, this.#streams, this.#recovery, () => {
+      this.#bootstrap.require("anew");
+      this.#channel?.end();
     });
   }
 
@@ -238,10 +238,11 @@ export class SyncEngine {
         this.#clock,
       );
       this.#channel = channel;
-      channel.subscribe(this.#context);
+      this.#streams.subscribe(this.#context.book.readable());
       this.#focus.streamOpened();
       this.phase.set(SyncPhase.Live);
       this.#shown.restore();
+      void this.#recovery.recoverLost().then(() => this.#refreshIfNeeded(channel));
       await channel.read(this.#context.sync, operation).finally(() => {
         if (this.#channel === channel) this.#channel = null;
       });
@@ -250,7 +251,12 @@ export class SyncEngine {
 
   async #settle(channel: Channel, isIdle: boolean): Promise<void> {
     if (this.#context.book.areCursorsDirty) await this.#bootstrap.savePlaces();
-    if (isIdle && this.#bootstrap.isNeeded) channel.end();
+    if (isIdle) this.#refreshIfNeeded(channel);
+  }
+
+  /** The state answer comes before a stream, where no event can overtake it. */
+  #refreshIfNeeded(channel: Channel): void {
+    if (this.#bootstrap.isNeeded) channel.end();
   }
 
   #timelineRecovered(timelineId: string): void {

@@ -3,6 +3,7 @@ import { ChatKind, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { ChatEventSchema, EventRsvpSchema } from "@proto/ulmera/v1/domain/event_pb";
 import { MediaFileSchema } from "@proto/ulmera/v1/domain/media_pb";
 import {
+  type Notification,
   NotificationSchema,
   NotificationStateSchema,
 } from "@proto/ulmera/v1/domain/notification_pb";
@@ -67,6 +68,22 @@ test("only a notification that wasn't seen lowers the count", () => {
   world.dropNotification(randomUuid());
   expect(world.notificationState.get()?.unseenCount).toBe(2);
   world.dropNotification(c);
+  expect(world.notificationState.get()?.unseenCount).toBe(1);
+});
+
+test("the unseen are counted anew only from a page that reaches back to the last seen one", () => {
+  const [oldest, newest] = [a, c].map((id) =>
+    create(NotificationSchema, { id: uuidFromString(id) }),
+  ) as [Notification, Notification];
+  const state = create(NotificationStateSchema, { unseenCount: 5, lastSeenId: uuidFromString(b) });
+  world.notificationState.set(state);
+  world.tables.notifications.hydrate([
+    [a, oldest],
+    [c, newest],
+  ]);
+  world.recountUnseen([newest], false);
+  expect(world.notificationState.get()?.unseenCount).toBe(5);
+  world.recountUnseen([newest, oldest], false);
   expect(world.notificationState.get()?.unseenCount).toBe(1);
 });
 

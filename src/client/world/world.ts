@@ -5,7 +5,7 @@ import type { EventRsvp } from "@proto/ulmera/v1/domain/event_pb";
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import { MediaFileSchema, SoundpackSchema, WebPageSchema } from "@proto/ulmera/v1/domain/media_pb";
 import { type NewsPost, NewsPostSchema } from "@proto/ulmera/v1/domain/news_pb";
-import type { NotificationState } from "@proto/ulmera/v1/domain/notification_pb";
+import type { Notification, NotificationState } from "@proto/ulmera/v1/domain/notification_pb";
 import { UserSchema, type UserSettings } from "@proto/ulmera/v1/domain/user_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { type Presence, PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
@@ -207,6 +207,21 @@ export class World {
     if (lastSeenId === null || id > lastSeenId) {
       this.notificationState.set({ ...state, unseenCount: state.unseenCount - 1 });
     }
+  }
+
+  /**
+   * Counts the unseen notifications anew, given the newest page of them: events may have added some
+   * that the service's own count held already. A page that ends before the last seen one can't tell.
+   */
+  recountUnseen(page: readonly Notification[], isWholeList: boolean): void {
+    const state = this.notificationState.get();
+    if (!state) return;
+    const lastSeenId = uuidToString(state.lastSeenId) ?? "";
+    const isUnseen = ({ id }: Notification) => (uuidToString(id) ?? "") > lastSeenId;
+    const oldest = page.at(-1);
+    if (!isWholeList && (!oldest || isUnseen(oldest))) return;
+    const unseenCount = [...this.tables.notifications.values()].filter(isUnseen).length;
+    this.notificationState.set({ ...state, unseenCount });
   }
 
   /** Forgets an invite and the notifications that are about it. */

@@ -1,0 +1,313 @@
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import { ChatKind, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
+import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
+import type { GetUserStateResponseSchema } from "@proto/ulmera/v1/events/service_pb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { randomUuid, uuidFromString } from "@/schema/ids";
+import { coreLogger, LogLevel } from "@/wire/core-logger";
+import { chatStream, timelineStream, toStreamKey, USER_STREAM } from "@/wire/ids";
+import { SyncPhase } from "@/wire/phases";
+import { StatusCode } from "@/wire/status-error";
+import { UlmeraError } from "@/wire/ulmera-error";
+import { emptyWindow } from "../world/timeline-window";
+import { World } from "../world/world";
+import { MemoryCursorStore } from "./cursor-stores";
+import { SyncEngine } from "./sync-engine";
+import { FakeSync } from "./testing/fake-sync";
+
+const [self, other, chatId, timelineId] = Array.from({ length: 4 }, randomUuid) as [
+  string,
+  string,
+  string,
+  string,
+];
+const chat = {
+  id: uuidFromString(chatId),
+  kind: ChatKind.GROUP,
+  timelineId: uuidFromString(timelineId),
+};
+const [inChat, inTimeline] = [chatStream(chatId), timelineStream(timelineId)];
+const bytes = (text: string) => new TextEncoder().encode(text);
+
+/** The user's state when his group holds messages up to this one, all unread. */
+const stateAt = (last: number): MessageInitShape<typeof GetUserStateResponseSchema> => ({
+  me: { id: uuidFromString(self) },
+  bundle: { chats: [chat] },
+  timelines: [{ id: chat.timelineId, lastMsgId: BigInt(last) }],
+  myReadStates: [{ timelineId: chat.timelineId, unreadCount: last }],
+  cursors: [USER_STREAM, inChat, inTimeline].map((ref) => ({
+    stream: toStreamKey(ref),
+    cursor: bytes(`at ${last}`),
+  })),
+});
+const sent = (seq: number, msgId = seq) => ({
+  seq: BigInt(seq),
+  event: {
+    kind: {
+      case: "timeline",
+      value: {
+        timelineId: chat.timelineId,
+        kind: {
+          case: "messageSent",
+          value: { message: { msgId: BigInt(msgId), senderUserId: uuidFromString(other) } },
+        },
+      },
+    },
+  } as const,
+});
+
+const lineLost = new UlmeraError(StatusCode.Unavailable, "connection lost");
+const refused = new UlmeraError(
+  StatusCode.PermissionDenied,
+  "not yours",
+  create(DomainErrorSchema, {
+    detail: { case: "chat", value: { kind: { case: "notParticipant", value: {} } } },
+  }),
+);
+const sessionEnded = new UlmeraError(
+  StatusCode.Unauthenticated,
+  "signed out",
+  create(DomainErrorSchema, {
+    detail: { case: "auth", value: { kind: { case: "sessionRevoked", value: {} } } },
+  }),
+);
+/** Fails once, then answers. */
+const after = <Answer>(error: unknown, answer: () => Answer) => {
+  let isFirst = true;
+  return () => {
+    if (!isFirst) return answer();
+    isFirst = false;
+    throw error;
+  };
+};
+
+let sync: FakeSync;
+let world: World;
+let storage: MemoryCursorStore;
+let engine: SyncEngine;
+const hooks = {
+  onAuthLost: vi.fn(),
+  onTimelineRecovered: vi.fn(),
+  onEvent: vi.fn(),
+};
+/** Timers stand still, so every pause has to be asked for. */
+const clock = {
+  now: () => Date.now(),
+  defer: (work: () => void, ms: number) => void setTimeout(work, ms),
+  hidden: () => true,
+};
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const unread = () => world.tables.readStates.get(timelineId)?.unreadCount;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(Math, "random").mockReturnValue(2 / 3);
+  coreLogger.setLevel(LogLevel.Off);
+  sync = new FakeSync();
+  sync.userState = () => stateAt(3);
+  world = new World();
+  storage = new MemoryCursorStore();
+  engine = new SyncEngine({ world, sync, storage, hooks, clock });
+});
+afterEach(async () => {
+  await engine.stop();
+  coreLogger.setLevel(LogLevel.Warn);
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+});
+
+test("goes on from the stored places, and counts nothing twice", async () => {
+  await storage.save(
+    new Map([
+      ["user:", bytes("old")],
+      [`timeline:${timelineId}`, bytes("old")],
+    ]),
+  );
+  await engine.start();
+  await pass(0);
+  expect(sync.stream.requests).toEqual([
+    "+user:[old]",
+    `+chat:${chatId}[at 3]`,
+    `+timeline:${timelineId}[old]`,
+  ]);
+  sync.stream.sendEvents(inTimeline, [sent(1), sent(2), sent(3), sent(4)], "at 4");
+  await pass(0);
+  sync.stream.sendEvents(inTimeline, [sent(4), sent(5)]);
+  await pass(0);
+  expect(unread()).toBe(5);
+  expect((await storage.load()).get(`timeline:${timelineId}`)).toEqual(bytes("at 4"));
+});
+
+test("a start without a line keeps the world, and catches up before the first stream", async () => {
+  world.tables.windows.setKey(timelineId, emptyWindow());
+  sync.userState = after(lineLost, () => stateAt(3));
+  await engine.start();
+  expect([world.tables.windows.size, sync.streams.length]).toEqual([1, 0]);
+  await pass(0);
+  expect([engine.phase.get(), unread(), sync.streams.length]).toEqual([SyncPhase.Live, 3, 1]);
+});
+
+test("a lost place in the user's own stream costs the world only once the new one is there", async () => {
+  await engine.start();
+  engine.showChat(chatId);
+  await engine.openChat(chatId);
+  engine.setPresenceInterest("profile", [other]);
+  await pass(200);
+  expect(sync.stream.requests.at(-1)).toBe("focus 1");
+
+  sync.userState = after(lineLost, () => stateAt(8));
+  sync.stream.refuse(USER_STREAM, "cursorExpired");
+  await pass(60);
+  expect([engine.phase.get(), unread(), world.tables.chats.size]).toEqual([
+    SyncPhase.Reconnecting,
+    3,
+    1,
+  ]);
+  await pass(100);
+  expect(unread()).toBe(8);
+  expect(sync.stream.requests.sort()).toEqual(
+    ["focus 1", `+chat:${chatId}[at 8]`, `+timeline:${timelineId}[at 8]`, "+user:[at 8]"].sort(),
+  );
+  expect(world.tables.chatRoles.has(chatId)).toBe(true);
+  expect(hooks.onTimelineRecovered).toHaveBeenLastCalledWith(timelineId);
+});
+
+test("a recovery that fails with the line is made good over the next one", async () => {
+  await engine.start();
+  engine.showChat(chatId);
+  world.tables.windows.setKey(timelineId, emptyWindow());
+  await engine.openChat(chatId);
+  sync.timelineState = after(lineLost, () => ({
+    timeline: { id: chat.timelineId, lastMsgId: 9n },
+    cursor: { cursor: bytes("new") },
+  }));
+  sync.userState = () => stateAt(9);
+  hooks.onTimelineRecovered.mockImplementationOnce((id) => {
+    expect(world.tables.windows.has(id)).toBe(false);
+    world.tables.windows.setKey(id, emptyWindow());
+  });
+  sync.stream.refuse(inTimeline, "cursorInvalid");
+  await pass(0);
+  expect(engine.phase.get()).toBe(SyncPhase.Reconnecting);
+  await pass(50);
+  // Without a place the stream isn't asked for, or it would begin at its first message.
+  expect(sync.streams[1]?.requests).toContain(`+timeline:${timelineId}[new]`);
+  expect(sync.streams[1]?.requests).not.toContain(`+timeline:${timelineId}[]`);
+  expect(hooks.onTimelineRecovered.mock.calls).toEqual([[timelineId]]);
+  // No event told of the messages in between, but the next state counts them.
+  await pass(50);
+  expect(unread()).toBe(9);
+});
+
+test("only a refusal ends a stream that can't be recovered", async () => {
+  await engine.start();
+  await engine.openChat(chatId);
+  sync.chatState = () => {
+    throw refused;
+  };
+  sync.stream.refuse(inChat, "cursorExpired");
+  await pass(0);
+  engine.nudge();
+  await pass(100);
+  expect(sync.streams).toHaveLength(2);
+  expect(sync.stream.requests).toEqual(["+user:[at 3]", `+timeline:${timelineId}[at 3]`]);
+});
+
+test("a chat that was left is followed no more, and comes back whole", async () => {
+  await engine.start();
+  await engine.openChat(chatId);
+  await pass(0);
+  const updated = {
+    seq: 1n,
+    event: {
+      kind: {
+        case: "chat",
+        value: {
+          chatId: chat.id,
+          kind: { case: "updated", value: { chat } },
+        },
+      },
+    },
+  } as const;
+  const revoked = {
+    seq: 1n,
+    event: {
+      kind: {
+        case: "user",
+        value: {
+          kind: { case: "membershipRevoked", value: { chatId: chat.id } },
+        },
+      },
+    },
+  } as const;
+  // The events were on their way when the user left.
+  sync.stream.sendEvents(inChat, [updated]);
+  sync.stream.sendEvents(USER_STREAM, [revoked]);
+  engine.dropChat(chatId);
+  await pass(0);
+  expect(world.tables.chats.size).toBe(0);
+  expect(sync.stream.requests.slice(3)).toEqual([`-chat:${chatId} -timeline:${timelineId}`]);
+
+  world.tables.chats.setKey(chatId, create(ChatSchema, chat));
+  sync.asked.length = 0;
+  await engine.openChat(chatId);
+  expect(sync.asked).toEqual(["chat", "timeline"]);
+});
+
+test("a timeline opened twice at once is asked for once, and goes on where the state ends", async () => {
+  await engine.start();
+  const strange = randomUuid();
+  sync.timelineState = () => ({ cursor: { cursor: bytes("end") } });
+  await Promise.all([engine.openTimeline(strange), engine.openTimeline(strange)]);
+  await engine.openTimeline(strange);
+  // This one is followed already: its events may still be on their way.
+  await engine.openTimeline(timelineId);
+  expect(sync.asked).toEqual(["user", "timeline", "timeline"]);
+  await pass(0);
+  expect(sync.stream.requests.slice(3)).toEqual([`+timeline:${strange}[end]`]);
+});
+
+test("a refused session waits for a new one, whatever else happens", async () => {
+  await engine.start();
+  await pass(0);
+  sync.stream.break(sessionEnded);
+  await pass(0);
+  engine.nudge();
+  await pass(60_000);
+  expect([engine.phase.get(), sync.streams.length]).toEqual([SyncPhase.Reconnecting, 1]);
+  expect(hooks.onAuthLost.mock.calls).toEqual([["revoked", ""]]);
+  engine.resumeAuth();
+  await pass(0);
+  expect([engine.phase.get(), sync.streams.length]).toEqual([SyncPhase.Live, 2]);
+});
+
+test("what can't be applied comes again, and what was applied before it doesn't", async () => {
+  await engine.start();
+  await pass(0);
+  hooks.onEvent
+    .mockImplementationOnce(() => {})
+    .mockImplementationOnce(() => {
+      throw new Error("a screen broke");
+    });
+  sync.stream.sendEvents(inTimeline, [sent(1, 4), sent(2, 5)], "at 5");
+  await pass(0);
+  expect(engine.phase.get()).toBe(SyncPhase.Reconnecting);
+  await pass(50);
+  expect(sync.stream.requests).toContain(`+timeline:${timelineId}[at 3]`);
+  sync.stream.sendEvents(inTimeline, [sent(1, 4), sent(2, 5)], "at 5");
+  await pass(0);
+  expect(hooks.onEvent).toHaveBeenCalledTimes(3);
+});
+
+test("an answer that comes after the stop is nobody's", async () => {
+  const starting = engine.start();
+  await engine.resetAll();
+  await starting;
+  await pass(1000);
+  expect([world.tables.chats.size, sync.streams.length, engine.phase.get()]).toEqual([
+    0,
+    0,
+    SyncPhase.Idle,
+  ]);
+});
