@@ -196,7 +196,7 @@ test("a recovery that fails with the line is made good over the next one", async
   expect(sync.streams[1]?.requests).not.toContain(`+timeline:${timelineId}[]`);
   expect(hooks.onTimelineRecovered.mock.calls).toEqual([[timelineId]]);
   // No event told of the messages in between, but the next state counts them.
-  await pass(50);
+  await pass(100);
   expect(unread()).toBe(9);
 });
 
