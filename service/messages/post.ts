@@ -46,8 +46,8 @@ function tellAbsentMembers(
   senderId: string,
 ): void {
   for (const userId of memberIds(tx, chat)) {
-    const counts = tx.live.follows(userId, timelineId) || !tx.live.isConnected(userId);
-    if (userId !== senderId && !counts) tellReadState(tx, userId, timelineId);
+    if (userId === senderId || !tx.live.isConnected(userId)) continue;
+    if (!tx.live.follows(userId, timelineId)) tellReadState(tx, userId, timelineId);
   }
 }
 

@@ -36,20 +36,24 @@ type CountRow = {
   firstMention: number | null;
 };
 
-const unreadMentions = `FROM mentions JOIN messages
-  ON messages.timeline = mentions.timeline AND messages.id = mentions.message
-  WHERE mentions.user = mine.user AND mentions.timeline = mine.timeline
-    AND message > lastRead AND deleted = 0`;
+const ofMine = "timeline = mine.timeline AND id > lastRead";
+const unreadMentions =
+  "FROM mentions WHERE user = mine.user AND timeline = mine.timeline AND message > lastRead";
 
-/** What a person has left to read: everything above his mark that is neither his own nor deleted. */
+/**
+ * What a person has left to read: everything above his mark that is neither his own nor deleted. Ids
+ * have no holes, so it is the few that don't count that are counted: many a chat is never read.
+ */
 export function readStatesOf(tx: Transaction, userId: string, timelineIds: string[]): ReadState[] {
   const rows = tx.database.all<CountRow>(
     `WITH mine AS (
       SELECT ? AS user, value AS timeline, COALESCE(marks.lastRead, 0) AS lastRead
         FROM json_each(?) LEFT JOIN marks ON marks.user = ? AND marks.timeline = value)
       SELECT timeline, lastRead,
-        (SELECT COUNT(*) FROM messages WHERE timeline = mine.timeline AND id > lastRead
-          AND sender <> mine.user AND deleted = 0) AS unread,
+        COALESCE((SELECT MAX(id) FROM messages WHERE ${ofMine}), lastRead) - lastRead
+          - (SELECT COUNT(*) FROM messages WHERE ${ofMine} AND sender = mine.user)
+          - (SELECT COUNT(*) FROM messages WHERE ${ofMine} AND deleted = 1 AND sender <> mine.user)
+          AS unread,
         (SELECT COUNT(*) ${unreadMentions}) AS mentions,
         (SELECT MIN(message) ${unreadMentions}) AS firstMention
       FROM mine`,

@@ -13,10 +13,11 @@ const REPLIERS = 3;
 /** Brings the summary of a thread up to date after a reply came or went. */
 export function recountThread(tx: Transaction, timelineId: string, rootMsgId: bigint): void {
   tx.atEnd(`thread ${timelineId} ${rootMsgId}`, () => {
-    const replies = "timeline = ? AND thread = ? AND deleted = 0";
+    // "NOT deleted" and "+sender" keep the database from walking the timeline by another index.
+    const replies = "timeline = ? AND thread = ? AND NOT deleted";
     const last = tx.tables.messages.first(`${replies} ORDER BY id DESC`, timelineId, rootMsgId);
     const repliers = tx.database.all<{ sender: string }>(
-      `SELECT sender FROM messages WHERE ${replies} GROUP BY sender ORDER BY MAX(id) DESC LIMIT ?`,
+      `SELECT sender FROM messages WHERE ${replies} GROUP BY +sender ORDER BY MAX(id) DESC LIMIT ?`,
       timelineId,
       rootMsgId,
       REPLIERS,

@@ -168,7 +168,8 @@ const shapes = {
       files: ({ fileIds }) => (fileIds.length > 0 ? JSON.stringify(fileIds.map(idText)) : null),
     },
     indexes: [
-      "timeline, id, sender, deleted",
+      "timeline, sender, id",
+      "timeline, deleted, id, sender",
       "timeline, thread, id, deleted, sender",
       "timeline, pinned, id",
     ],
