@@ -25,12 +25,16 @@ export function uuidToString(uuid: Uuid | undefined | null): string | null {
   return text === NIL_UUID ? null : text;
 }
 
+/** The value of a hex digit by its character code, of either case. */
+const digitValue = (code: number) => (code & 15) + (code >> 6) * 9;
+
 export function uuidFromString(text: string): Uuid {
   const digits = text.replaceAll("-", "");
   if (digits.length !== 32) throw new Error(`bad uuid: ${text}`);
   const value = new Uint8Array(16);
   for (let index = 0; index < 16; index++) {
-    value[index] = Number.parseInt(digits.slice(index * 2, index * 2 + 2), 16);
+    const [high, low] = [digits.charCodeAt(index * 2), digits.charCodeAt(index * 2 + 1)];
+    value[index] = digitValue(high) * 16 + digitValue(low);
   }
   return create(UuidSchema, { value });
 }
