@@ -2,11 +2,11 @@ import { setTimeout as wait } from "node:timers/promises";
 import { type DescMethod, fromBinary, type MessageShape } from "@bufbuild/protobuf";
 import type { SyncRequest } from "@proto/ulmera/v1/events/service_pb";
 import { methodPath } from "@/wire/frames";
-import { fromStreamKey, streamKeyString } from "@/wire/ids";
+import { fromStreamKey } from "@/wire/ids";
 import { StatusCode } from "@/wire/status-error";
 import type { Caller } from "../core/methods";
 import { Refusal } from "../core/refusals";
-import { userLog } from "../core/transaction";
+import { logOf } from "../sync/my-streams";
 import type { Answer, Gate } from "./gate";
 
 export type Failure = {
@@ -94,8 +94,7 @@ export class TestGate implements Gate {
     if (kind.case !== "subscribe" || this.#brokenCursors.size === 0) return request;
     const streams = kind.value.streams.map((subscription) => {
       const ref = fromStreamKey(subscription.stream);
-      const log = ref?.kind === "user" ? userLog(userId) : ref && streamKeyString(ref);
-      const isBroken = log && this.#brokenCursors.delete(log);
+      const isBroken = ref && this.#brokenCursors.delete(logOf(ref, userId));
       return isBroken ? { ...subscription, cursor: Uint8Array.of(0) } : subscription;
     });
     return { ...request, kind: { case: "subscribe", value: { ...kind.value, streams } } };

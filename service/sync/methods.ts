@@ -1,37 +1,27 @@
 import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import type { SyncService } from "@proto/ulmera/v1/events/service_pb";
-import {
-  chatStream,
-  type StreamRef,
-  streamKeyString,
-  timelineStream,
-  toStreamKey,
-  USER_STREAM,
-} from "@/wire/ids";
+import { chatStream, type StreamRef, timelineStream, toStreamKey } from "@/wire/ids";
 import { memberOf, requireMember, requireReader, rightsOf, rootOf } from "../chats/access";
 import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
-import { type Transaction, userLog } from "../core/transaction";
+import type { Transaction } from "../core/transaction";
 import { Cursors } from "./cursors";
-import { streamsOfMember } from "./my-streams";
+import { logOf } from "./my-streams";
 import { userStateOf } from "./user-state";
 
 /** The state answers. Each comes with the place in the logs where its stream goes on. */
 export function syncMethods({ database, log }: Engine): Handlers<typeof SyncService> {
   const cursors = new Cursors(database);
-  const cursorOf = (ref: StreamRef, name = streamKeyString(ref)) => ({
+  const cursorOf = (ref: StreamRef, me: string) => ({
     stream: toStreamKey(ref),
-    cursor: cursors.make(log.head(name)),
+    cursor: cursors.make(log.head(logOf(ref, me))),
   });
   return {
-    getUserState: ({ tx, me }) => ({
-      ...userStateOf(tx, me),
-      cursors: [
-        cursorOf(USER_STREAM, userLog(me)),
-        ...streamsOfMember(tx, me).map((ref) => cursorOf(ref)),
-      ],
-    }),
+    getUserState({ tx, me }) {
+      const { state, streams } = userStateOf(tx, me);
+      return { ...state, cursors: streams.map((ref) => cursorOf(ref, me)) };
+    },
 
     getChatState({ tx, me }, request) {
       const chatId = idText(request.chatId);
@@ -51,7 +41,7 @@ export function syncMethods({ database, log }: Engine): Handlers<typeof SyncServ
         invites: rightsOf(tx, chat, me).has(ChatPermission.MANAGE_INVITES)
           ? invitesToManage(tx, root)
           : [],
-        cursor: cursorOf(chatStream(chatId)),
+        cursor: cursorOf(chatStream(chatId), me),
       };
     },
 
@@ -65,7 +55,7 @@ export function syncMethods({ database, log }: Engine): Handlers<typeof SyncServ
           timelineId,
         ),
         othersReadMaxId: BigInt(othersMark(tx, timelineId, me)),
-        cursor: cursorOf(timelineStream(timelineId)),
+        cursor: cursorOf(timelineStream(timelineId), me),
       };
     },
   };

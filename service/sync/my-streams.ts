@@ -1,6 +1,10 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
-import { chatStream, type StreamRef, timelineStream } from "@/wire/ids";
-import type { Transaction } from "../core/transaction";
+import { chatStream, type StreamRef, streamKeyString, timelineStream } from "@/wire/ids";
+import { type Transaction, userLog } from "../core/transaction";
+
+/** The name of a stream in the log, which tells people's own streams apart. */
+export const logOf = (ref: StreamRef, userId: string): string =>
+  ref.kind === "user" ? userLog(userId) : streamKeyString(ref);
 
 type ChatRow = { id: string; timeline: string; callTimeline: string | null };
 

@@ -1,8 +1,8 @@
 import type { MessageInitShape } from "@bufbuild/protobuf";
-import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
 import type { PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { Engine } from "../core/engine";
 import { idOf } from "../core/ids";
+import { allows, hasBlocked } from "../people/privacy";
 
 export const presenceLayout = `
   CREATE TABLE last_seen (user TEXT PRIMARY KEY, atMs INTEGER) WITHOUT ROWID;
@@ -75,11 +75,9 @@ export class Presences {
 
   #isShown(userId: string, viewerId: string): boolean {
     if (userId === viewerId) return true;
-    const { settings, contacts, blocks } = this.#engine.tables;
-    if (blocks.has(userId, viewerId)) return false;
-    const audience = settings.get(userId)?.privacyPresence;
-    if (audience === PrivacyAudience.CONTACTS) return contacts.has(userId, viewerId);
-    return audience === PrivacyAudience.EVERYBODY;
+    return this.#engine.look(
+      (tx) => !hasBlocked(tx, userId, viewerId) && allows(tx, userId, "privacyPresence", viewerId),
+    );
   }
 
   #remember(userId: string, atMs: number): void {

@@ -12,11 +12,11 @@ import { chatOfTimeline, isMember, mayRead, rightsOf } from "../chats/access";
 import type { Audience } from "../core/event-log";
 import { idText } from "../core/ids";
 import type { Caller } from "../core/methods";
-import { type Transaction, userLog } from "../core/transaction";
-import { readStateOf } from "../messages/read-state";
+import type { Transaction } from "../core/transaction";
+import { tellReadState } from "../messages/read-state";
 import { isMessageOfAnother, readBatch } from "./batches";
 import type { SyncHub } from "./hub";
-import { streamsOfMember } from "./my-streams";
+import { logOf, streamsOfMember } from "./my-streams";
 
 /** People whose presence one stream may watch. */
 const MAX_FOCUS = 200;
@@ -88,7 +88,7 @@ export class SyncStream {
       case "unsubscribe":
         for (const key of kind.value.streams) {
           const ref = fromStreamKey(key);
-          if (ref) this.#drop(this.#logOf(ref));
+          if (ref) this.#drop(logOf(ref, this.caller.userId));
         }
         break;
       case "presenceSubscribe":
@@ -145,16 +145,12 @@ export class SyncStream {
     this.#outlet.fail(error);
   }
 
-  #logOf(ref: StreamRef): string {
-    return ref.kind === "user" ? userLog(this.caller.userId) : streamKeyString(ref);
-  }
-
   #subscribe(tx: Transaction, streams: readonly StreamSubscription[]): void {
     const own = new Set(streamsOfMember(tx, this.caller.userId).map(streamKeyString));
     for (const { stream, cursor } of streams) {
       const ref = fromStreamKey(stream);
       if (!ref) continue;
-      const log = this.#logOf(ref);
+      const log = logOf(ref, this.caller.userId);
       this.#drop(log);
       const isOwn = ref.kind === "user" || own.has(log);
       const { cursors, engine } = this.#hub;
@@ -188,7 +184,7 @@ export class SyncStream {
   }
 
   #refuse(ref: StreamRef, problem: Problem): void {
-    this.#drop(this.#logOf(ref));
+    this.#drop(logOf(ref, this.caller.userId));
     const kind = { case: problem, value: {} } as const;
     this.#notes.push({ case: "error", value: { stream: toStreamKey(ref), kind } });
   }
@@ -268,9 +264,8 @@ export class SyncStream {
     this.#miscounted.clear();
     this.#hub.engine.transact((tx) => {
       for (const id of timelines) {
-        if (!tx.tables.timelines.has(id) || !isMember(tx, chatOfTimeline(tx, id), userId)) continue;
-        const readState = readStateOf(tx, userId, id);
-        tx.toUser(userId, { case: "readStateUpdated", value: { readState } });
+        const isMine = tx.tables.timelines.has(id) && isMember(tx, chatOfTimeline(tx, id), userId);
+        if (isMine) tellReadState(tx, userId, id);
       }
     });
   }

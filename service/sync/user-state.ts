@@ -1,5 +1,6 @@
 import type { MessageInitShape } from "@bufbuild/protobuf";
 import type { GetUserStateResponseSchema } from "@proto/ulmera/v1/events/service_pb";
+import { chatStream, type StreamRef, timelineStream, USER_STREAM } from "@/wire/ids";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { readStatesOf } from "../messages/read-state";
@@ -7,14 +8,13 @@ import { chatsOfMember } from "./my-streams";
 
 const listed = "IN (SELECT value FROM json_each(?))";
 
+type State = Omit<MessageInitShape<typeof GetUserStateResponseSchema>, "$typeName">;
+
 /**
- * Everything that a person's client begins with, but the cursors. Each table is asked once, however
- * many chats there are.
+ * Everything that a person's client begins with, and the streams that go on from there. Each table
+ * is asked once, however many chats there are.
  */
-export function userStateOf(
-  tx: Transaction,
-  me: string,
-): Omit<MessageInitShape<typeof GetUserStateResponseSchema>, "$typeName"> {
+export function userStateOf(tx: Transaction, me: string): { state: State; streams: StreamRef[] } {
   const { tables } = tx;
   const chats = chatsOfMember(tx, me);
   const chatIds = JSON.stringify(chats.map(({ id }) => idText(id)));
@@ -26,14 +26,14 @@ export function userStateOf(
     chatIds,
     me,
   );
-  return {
+  const state: State = {
     bundle: { chats },
     me: tables.users.get(me),
     timelines,
     lastMessages: tables.messages.where(
       `rowid IN (SELECT (SELECT rowid FROM messages WHERE timeline = value AND deleted = 0
         ORDER BY id DESC LIMIT 1) FROM json_each(?))`,
-      JSON.stringify(timelineIds),
+      JSON.stringify(timelines.flatMap(({ id, lastMsgId }) => (lastMsgId ? idText(id) : []))),
     ),
     calls,
     callParticipants: tables.callParticipants.where(
@@ -52,6 +52,8 @@ export function userStateOf(
     myInvites: tables.invites.where("sender = ? OR receiver = ?", me, me),
     notificationState: notificationStateOf(tx, me),
   };
+  const chatStreams = chats.map(({ id }) => chatStream(idText(id)));
+  return { state, streams: [USER_STREAM, ...chatStreams, ...timelineIds.map(timelineStream)] };
 }
 
 function notificationStateOf({ tables }: Transaction, me: string) {
