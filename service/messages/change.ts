@@ -7,17 +7,13 @@ import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
-import { kindsOf } from "./content";
+import { isBot, isPollOrTodo, kindsOf } from "./content";
 import { requireMessage } from "./find";
 import { previewOf } from "./link-previews";
 import { requireAllowedKinds } from "./may-send";
 import { forgetNotifications } from "./message-notifications";
 import { markOf, tellReadState } from "./read-state";
 import { recountThread } from "./threads";
-
-function isPollOrTodo(tx: Transaction, timelineId: string, { msgId }: Message): boolean {
-  return tx.tables.polls.has(timelineId, msgId) || tx.tables.todos.has(timelineId, msgId);
-}
 
 /** Leaves a tombstone: the message keeps its place, for ids have no holes. */
 function deleteMessage(tx: Transaction, chat: Chat, message: Message): void {
@@ -64,7 +60,7 @@ export const changeMethods: Handlers<typeof TimelineService> = {
     const chat = requireWriter(tx, timelineId, me);
     const message = requireMessage(tx, timelineId, msgId);
     if (idText(message.senderUserId) !== me) throw refuse("timeline", "notAuthor");
-    if (message.action || message.forward || isPollOrTodo(tx, timelineId, message)) {
+    if (message.action || message.forward || isPollOrTodo(message)) {
       throw invalid("this kind of message stays as it is");
     }
     const changed = { ...message, text };
@@ -74,7 +70,7 @@ export const changeMethods: Handlers<typeof TimelineService> = {
     requireAllowedKinds(tx, chat, timelineId, me, added);
     const edited: Message = {
       ...changed,
-      components,
+      components: isBot(tx, me) ? components : [],
       contentKind: kinds[0] ?? message.contentKind,
       webPageId: previewOf(tx, timelineId, changed, origin),
       editedAtMs: BigInt(tx.now),

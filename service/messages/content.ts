@@ -2,8 +2,10 @@ import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import {
   ContentKind,
   type FormattedText,
+  type Message,
   type ScheduledMessage,
 } from "@proto/ulmera/v1/domain/timeline_pb";
+import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { idText } from "../core/ids";
 import { invalid } from "../core/refusals";
@@ -16,6 +18,14 @@ export type Content = Pick<
   "text" | "fileIds" | "groupedId" | "replyToMsgId" | "replyQuote" | "threadRootMsgId"
 > &
   Partial<Pick<SendMessageRequest, "poll" | "todo">>;
+
+/** What lives on beside its message: it can't be edited, and a copy would lack votes and ticks. */
+export const isPollOrTodo = ({ contentKind }: Message): boolean =>
+  contentKind === ContentKind.POLL || contentKind === ContentKind.TODO;
+
+/** Only bots put buttons and keyboards beside their words. */
+export const isBot = (tx: Transaction, userId: string): boolean =>
+  tx.tables.users.get(userId)?.kind === UserKind.BOT;
 
 export const hasWords = (text: FormattedText | undefined): boolean => !!text?.text.trim();
 

@@ -1,7 +1,6 @@
 import { create } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import {
-  ContentKind,
   type Message,
   type MessageForward,
   MessageForwardSchema,
@@ -13,27 +12,23 @@ import type { Handlers } from "../core/methods";
 import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { allows } from "../people/privacy";
+import { isPollOrTodo } from "./content";
 import { requireMessage } from "./find";
 import { requirePatience } from "./may-send";
 import { madeBefore, remember } from "./repeats";
 import { sendMessage } from "./send";
 import { openTarget } from "./targets";
 
-/** Others would see them without their votes and ticks. */
-const bound: readonly ContentKind[] = [ContentKind.POLL, ContentKind.TODO];
-
 function requireForwardable(tx: Transaction, timelineId: string, msgId: bigint): Message {
   const message = requireMessage(tx, timelineId, msgId);
-  if (message.action || bound.includes(message.contentKind)) {
-    throw refuse("timeline", "notForwardable");
-  }
+  if (message.action || isPollOrTodo(message)) throw refuse("timeline", "notForwardable");
   return message;
 }
 
 /** Names who wrote a message first; only by name when he doesn't let the forwarding person link him. */
 function headerOf(tx: Transaction, chat: Chat, source: Message, userId: string): MessageForward {
   const known = source.forward;
-  if (known?.hiddenName) return known;
+  if (known && !known.fromUserId) return known;
   const author = known?.fromUserId ?? source.senderUserId;
   const authorId = idText(author);
   if (authorId !== userId && !allows(tx, authorId, "privacyForwards", userId)) {

@@ -3,9 +3,13 @@ import type { FormattedText } from "@proto/ulmera/v1/domain/timeline_pb";
 /** What readers see as a web address in running text. */
 const plainAddress = /(?:https?:\/\/|www\.)[^\s<]+/gi;
 
-/** Signs after an address belong to the sentence; a closing bracket only when none was opened. */
-const signsAfter = (address: string) =>
-  address.includes("(") ? /[.,;:!?"'»”]+$/ : /[.,;:!?"'»”)]+$/;
+/** Takes off the signs of the sentence around; a closing bracket only when none was opened. */
+function withoutSigns(address: string): string {
+  const signs = address.includes("(") ? ".,;:!?\"'»”" : ".,;:!?\"'»”)";
+  let end = address.length;
+  while (end > 0 && signs.includes(address.charAt(end - 1))) end--;
+  return address.slice(0, end);
+}
 
 function absolute(address: string): string | null {
   const withScheme = /^https?:\/\//i.test(address) ? address : `https://${address}`;
@@ -17,7 +21,7 @@ export function firstLink(text: FormattedText | undefined): string | null {
   if (!text) return null;
   const shown = Array.from(text.text.matchAll(plainAddress), ({ 0: address, index }) => ({
     offset: index,
-    url: absolute(address.replace(signsAfter(address), "")),
+    url: absolute(withoutSigns(address)),
   }));
   const behindWords = text.entities.flatMap(({ kind, offset }) =>
     kind.case === "textUrl" && /^(https?:\/\/|www\.)/i.test(kind.value.url)
@@ -28,10 +32,15 @@ export function firstLink(text: FormattedText | undefined): string | null {
   return found.sort((a, b) => a.offset - b.offset)[0]?.url ?? null;
 }
 
-/** An address as a card names it: without scheme and needless signs. */
+/** An address as a card names it: without scheme and needless signs, in readable letters. */
 export function displayUrl(url: string): string {
   const { host, pathname } = new URL(url);
-  return `${host.replace(/^www\./, "")}${pathname === "/" ? "" : pathname}`;
+  const plain = `${host.replace(/^www\./, "")}${pathname === "/" ? "" : pathname}`;
+  try {
+    return decodeURI(plain);
+  } catch {
+    return plain; // A lone "%" belongs to some addresses.
+  }
 }
 
 /** The paths of links to people, chats, invites and calls of the app itself. */

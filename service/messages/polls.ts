@@ -40,11 +40,11 @@ function putPoll(tx: Transaction, timelineId: string, poll: Poll): void {
   tx.toTimeline(timelineId, { case: "pollUpdated", value: { poll } });
 }
 
-function requirePoll(tx: Transaction, timelineId: string, msgId: bigint): Poll {
-  requireMessage(tx, timelineId, msgId);
+function requirePoll(tx: Transaction, timelineId: string, msgId: bigint) {
+  const { senderUserId } = requireMessage(tx, timelineId, msgId);
   const poll = tx.tables.polls.get(timelineId, msgId);
   if (!poll) throw refuse("timeline", "messageNotFound");
-  return poll;
+  return { poll, authorId: idText(senderUserId) };
 }
 
 function recounted(tx: Transaction, timelineId: string, poll: Poll): Poll {
@@ -70,7 +70,7 @@ export const pollMethods: Handlers<typeof TimelineService> = {
   votePoll({ tx, me }, request) {
     const timelineId = idText(request.timelineId);
     requireWriter(tx, timelineId, me);
-    const poll = requirePoll(tx, timelineId, request.msgId);
+    const { poll } = requirePoll(tx, timelineId, request.msgId);
     const { msgId } = poll;
     const choice = new Set(request.optionIds);
     if (poll.isClosed) throw invalid("the poll is closed");
@@ -105,10 +105,9 @@ export const pollMethods: Handlers<typeof TimelineService> = {
   closePoll({ tx, me }, request) {
     const timelineId = idText(request.timelineId);
     const chat = requireWriter(tx, timelineId, me);
-    const poll = requirePoll(tx, timelineId, request.msgId);
-    const { senderUserId } = requireMessage(tx, timelineId, request.msgId);
+    const { poll, authorId } = requirePoll(tx, timelineId, request.msgId);
     const mayManage = rightsOf(tx, chat, me).has(ChatPermission.MANAGE_MESSAGES);
-    if (idText(senderUserId) !== me && !mayManage) throw refuse("timeline", "notAuthor");
+    if (authorId !== me && !mayManage) throw refuse("timeline", "notAuthor");
     if (poll.isClosed) return { poll };
     const closed = { ...poll, isClosed: true };
     putPoll(tx, timelineId, closed);
@@ -118,7 +117,7 @@ export const pollMethods: Handlers<typeof TimelineService> = {
   listPollVoters({ tx, me }, request) {
     const timelineId = idText(request.timelineId);
     requireWriter(tx, timelineId, me);
-    const { msgId, publicVoters } = requirePoll(tx, timelineId, request.msgId);
+    const { msgId, publicVoters } = requirePoll(tx, timelineId, request.msgId).poll;
     if (!publicVoters) throw invalid("the votes are anonymous");
     const page = pageOf(request.page, 100, [""]);
     const found = tx.tables.pollVotes.where(

@@ -82,9 +82,9 @@ export function scheduledMessages(engine: Engine): DueJob {
         try {
           engine.transact((tx) => sendScheduled(tx, user, scheduled));
         } catch (error) {
-          if (!(error instanceof Refusal)) throw error;
-          // He may no longer write there.
-          engine.transact((tx) => takeOut(tx, user, id));
+          // He may no longer write there. Anything else is a fault of ours and tried again.
+          if (error instanceof Refusal) engine.transact((tx) => takeOut(tx, user, id));
+          else console.error(error);
         }
       }
     },

@@ -8,7 +8,7 @@ import {
 import type { FileRef } from "@proto/ulmera/v1/domain/media_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { ContentKind, type MessageEntitySchema } from "@proto/ulmera/v1/domain/timeline_pb";
-import { BlockSchema, PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
+import { BlockSchema, PrivacyAudience, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { idOf, idText } from "../core/ids";
 import { startTestService, type TestService, type TestUser } from "../testing";
@@ -242,4 +242,47 @@ test("a thread counts its replies and rings for the author of its root", async (
     { case: "messageDeleted", value: { msgId: first } },
     { case: "threadMetaUpdated", value: { meta: { replyCount: 2 } } },
   ]);
+});
+
+test("who is connected elsewhere is told his count, once for several messages", async () => {
+  const [from, chat] = [scene.chat([anna]), scene.chat([anna, oleg, emily])];
+  for (const text of ["one", "two", "three"]) await scene.say(anna, from.timelineId, text);
+  const { hub } = service.engine;
+  const before = new Map([oleg, emily].map((user) => [user, scene.userEvents(user).length]));
+  // Oleg looks at another chat, Emily at nothing.
+  const isConnected = (userId: string) => userId === oleg.id;
+  service.engine.hub = { isConnected, follows: () => false, deliver() {} };
+  await service.as(anna).timeline.forwardMessages({
+    ...to(chat.timelineId),
+    fromTimelineId: from.timelineId,
+    msgIds: [1n, 2n, 3n],
+  });
+  service.engine.hub = hub;
+  expect(scene.userEvents(oleg).slice(before.get(oleg))).toMatchObject([
+    { case: "readStateUpdated", value: { readState: { unreadCount: 3 } } },
+  ]);
+  expect(scene.userEvents(emily).slice(before.get(emily))).toEqual([]);
+});
+
+test("only bots put buttons under their words and keyboards into a chat", async () => {
+  const chat = scene.chat([anna, oleg]);
+  const button = { case: "button" as const, value: { label: "Go" } };
+  const request = {
+    text: { text: "Choose" },
+    components: [{ components: [{ id: "go", kind: button }] }],
+    replyKeyboard: { rows: [{ buttons: ["Yes", "No"] }] },
+  };
+  const send = async (replyKeyboard = request.replyKeyboard) => {
+    const whole = { ...to(chat.timelineId), ...request, replyKeyboard };
+    const { message } = await service.as(oleg).timeline.sendMessage(whole);
+    const stored = service.engine.tables.replyKeyboards.get(idText(chat.id));
+    return [message?.components.length, stored?.keyboard?.rows.length];
+  };
+  expect(await send()).toEqual([0, undefined]);
+  service.engine.transact(({ tables }) => {
+    const user = tables.users.get(oleg.id);
+    if (user) tables.users.put({ ...user, kind: UserKind.BOT });
+  });
+  expect(await send()).toEqual([1, 1]);
+  expect(await send({ rows: [] })).toEqual([1, undefined]);
 });

@@ -1,7 +1,6 @@
 import { create } from "@bufbuild/protobuf";
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
-import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { ChatStreamEvent_ReplyKeyboardChangedSchema } from "@proto/ulmera/v1/events/events_pb";
 import type { SendMessageRequest, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { chatOfTimeline } from "../chats/access";
@@ -10,7 +9,7 @@ import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { requireFiles } from "../records/file-refs";
-import { type Content, kindsOf } from "./content";
+import { type Content, isBot, kindsOf } from "./content";
 import { requireMessage } from "./find";
 import { previewOf } from "./link-previews";
 import { requireMaySend, requirePatience } from "./may-send";
@@ -102,14 +101,11 @@ export const sendMethods: Handlers<typeof TimelineService> = {
     if (made) return { message: made.messages[0], createdChat: made.createdChat };
     const { timelineId, createdChat } = openTarget(tx, me, target);
     const content = { ...request, fileIds: requireFiles(tx, request.files) };
-    const isBot = tx.tables.users.get(me)?.kind === UserKind.BOT;
     const { components, isCallPanel } = request;
-    const message = sendMessage(tx, timelineId, { userId: me, origin }, content, {
-      randomId,
-      ...(isBot && { components, isCallPanel }),
-    });
+    const further = isBot(tx, me) ? { randomId, components, isCallPanel } : { randomId };
+    const message = sendMessage(tx, timelineId, { userId: me, origin }, content, further);
     requirePatience(tx, timelineId, me, 1);
-    if (isBot && replyKeyboard) {
+    if (replyKeyboard && isBot(tx, me)) {
       setReplyKeyboard(tx, chatOfTimeline(tx, timelineId), me, replyKeyboard);
     }
     remember(tx, me, randomId, timelineId, [message]);
