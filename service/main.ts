@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseOptions } from "./options";
+import { signInLines } from "./seed/leads";
 import { startService } from "./service";
 
 // Runs from dist/service, beside the built page.
@@ -9,7 +10,8 @@ const project = fileURLToPath(new URL("../..", import.meta.url));
 try {
   const options = parseOptions(process.argv.slice(2), join(project, ".data"));
   const service = await startService(options, join(project, "dist", "page"));
-  console.log(`\n  Ulmera runs at ${service.url}\n`);
+  const lines = [`Ulmera runs at ${service.url}`, ...signInLines(service.engine)];
+  console.log(`\n${lines.map((line) => `  ${line}`).join("\n")}\n`);
   for (const signal of ["SIGINT", "SIGTERM"] as const) {
     process.once(signal, () => void service.stop().then(() => process.exit(0)));
   }

@@ -60,6 +60,12 @@ export async function startService(
   const identity = new Identity(engine, tokens, options);
   const hub = new SyncHub(engine);
   engine.hub = hub;
+  if (engine.isNew && options.seed !== "empty") {
+    const { seed } = options;
+    // Loaded only now: usual starts do without it.
+    const { plant } = await import("./seed/seed");
+    await engine.fill(() => plant(seed, { engine, methods, media }));
+  }
   const rpc = new RpcServer({ methods, hub, tokens, gate });
   const server = createHttpServer(
     { "/v1/": identity.serve, "/__media/": media.serve, "/telemetry/": acceptTelemetry },

@@ -109,7 +109,7 @@ export class TestService {
    * Every method of the service, called as this person without a connection:
    * `service.as(anna).chat.createChat({ … })`. A refusal is the `UlmeraError` that the page gets.
    */
-  as({ id: userId, sessionId }: TestUser): RpcClients {
+  as({ id: userId, sessionId }: Pick<TestUser, "id" | "sessionId">): RpcClients {
     const { methods, url } = this.#running;
     return localClients(methods, { userId, sessionId, kind: "user" }, url.slice(0, -1));
   }

@@ -11,11 +11,11 @@ import type { Handlers } from "../core/methods";
 import { invalid, notFound } from "../core/refusals";
 import { nameOf, textOf } from "../core/texts";
 import type { Transaction } from "../core/transaction";
-import { postAction } from "../messages/post";
 import { changeHandle } from "../people/handles";
 import { pictureAfter } from "../records/file-refs";
 import { requireMember, requireRight, rightsOf } from "./access";
 import { ABOUT, colorOf, TITLE } from "./creation";
+import { report } from "./report";
 
 export const changeMethods: Handlers<typeof ChatService> = {
   updateChat({ tx, me }, request) {
@@ -27,11 +27,11 @@ export const changeMethods: Handlers<typeof ChatService> = {
     tx.tables.chats.put(changed);
     tx.toChat(idText(chat.id), { case: "updated", value: { chat: changed } });
     if (changed.title !== chat.title) {
-      postAction(tx, chat, me, { case: "titleChanged", value: { newTitle: changed.title } });
+      report(tx, chat, me, { case: "titleChanged", value: { newTitle: changed.title } });
     }
     if (idText(changed.avatarFileId) !== idText(chat.avatarFileId)) {
       const newAvatarFileId = changed.avatarFileId;
-      postAction(tx, chat, me, { case: "avatarChanged", value: { newAvatarFileId } });
+      report(tx, chat, me, { case: "avatarChanged", value: { newAvatarFileId } });
     }
     return { chat: changed };
   },

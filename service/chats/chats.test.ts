@@ -100,6 +100,7 @@ test("topics belong to everybody in their forum, and go with it", async () => {
   ]);
   expect(await outcomeOf(say(oleg, tools, "a saw"))).toBe("done");
 
+  // Who came and went is told in the forum itself, which nobody can open: it must not stay unread.
   const late = await service.createUser({ name: "Late" });
   const { invite } = await service
     .as(oleg)
@@ -109,6 +110,11 @@ test("topics belong to everybody in their forum, and go with it", async () => {
 
   const remove = (user: TestUser, { id }: Chat) => service.as(user).chat.deleteChat({ chatId: id });
   expect(await outcomeOf(remove(oleg, tools))).toBe("chat/permissionDenied");
+  const { myReadStates } = await service.as(oleg).sync.getUserState({});
+  const own = myReadStates.find(
+    ({ timelineId }) => idText(timelineId) === idText(forum.timelineId),
+  );
+  expect(own?.unreadCount).toBe(0);
   await remove(anna, tools);
   const gone = await eventsDuring(service, oleg, () => remove(anna, forum));
   expect(kindsOf(gone)).toEqual(["membershipRevoked", "membershipRevoked"]);

@@ -5,12 +5,12 @@ import type { Handlers } from "../core/methods";
 import { invalid, Refusal } from "../core/refusals";
 import { nameOf, textOf } from "../core/texts";
 import { inviteToChat } from "../invites/invitations";
-import { postAction } from "../messages/post";
 import { requireHandle } from "../people/handles";
 import { pictureAfter } from "../records/file-refs";
 import { isCommunity, memberIds, requireMember, requireOwner, requireRight } from "./access";
 import { getIn, makeChat, startFollowing, withTopics } from "./membership";
 import { removeChat } from "./removal";
+import { report } from "./report";
 
 export const TITLE = 128;
 export const ABOUT = 4096;
@@ -35,7 +35,7 @@ export const creationMethods: Handlers<typeof ChatService> = {
       avatarFileId: pictureAfter(tx, request.avatarFile, undefined),
       ownerUserId: idOf(me),
     });
-    postAction(tx, chat, me, { case: "chatCreated", value: { title: chat.title } });
+    report(tx, chat, me, { case: "chatCreated", value: { title: chat.title } });
     getIn(tx, chat, me);
     for (const userId of new Set(request.inviteUserIds.map(idText))) {
       try {
@@ -63,7 +63,7 @@ export const creationMethods: Handlers<typeof ChatService> = {
     });
     for (const userId of memberIds(tx, forum)) startFollowing(tx, topic, userId);
     tx.toChat(idText(forum.id), { case: "topicCreated", value: { topic } });
-    postAction(tx, topic, me, { case: "topicCreated", value: { title: topic.title } });
+    report(tx, topic, me, { case: "topicCreated", value: { title: topic.title } });
     return { topic };
   },
 

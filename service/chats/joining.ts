@@ -12,10 +12,10 @@ import { notFound, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { requirePolicy } from "../invites/invitations";
 import { settleInvitesInto } from "../invites/settle";
-import { postAction } from "../messages/post";
 import { isBanned, isMember, requireChat, requireCommunity, requireMember } from "./access";
 import { getIn, getOut } from "./membership";
 import { removeChat } from "./removal";
+import { report } from "./report";
 
 /** Lets a person into a group, channel or forum, whatever way he came. */
 export function join(
@@ -26,7 +26,7 @@ export function join(
 ): ChatParticipant {
   const chatId = idText(chat.id);
   settleInvitesInto(tx, chatId, userId);
-  postAction(tx, chat, userId, { case: "memberJoined", value: { via } });
+  report(tx, chat, userId, { case: "memberJoined", value: { via } });
   const participant = getIn(tx, chat, userId);
   tx.toChat(chatId, { case: "participantJoined", value: { participant } });
   return participant;
@@ -63,7 +63,7 @@ export const joiningMethods: Handlers<typeof ChatService> = {
     }
     const chat = requireCommunity(tx, chatId, me);
     if (idText(chat.ownerUserId) === me) throw refuse("chat", "ownerImmutable");
-    postAction(tx, chat, me, { case: "memberLeft", value: {} });
+    report(tx, chat, me, { case: "memberLeft", value: {} });
     getOut(tx, chat, me);
     tx.toChat(chatId, { case: "participantLeft", value: { userId: idOf(me) } });
     return {};

@@ -8,10 +8,10 @@ import type { Call, Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
 import { invalid, notFound, refuse } from "../core/refusals";
 import { settleInvitesInto } from "../invites/settle";
-import { postAction } from "../messages/post";
 import { notify } from "../notifications/notify";
 import { isBanned, isMember, requireCommunity, requireRight } from "./access";
 import { getOut } from "./membership";
+import { report } from "./report";
 
 /** The chat and the person that a moderator acts on. */
 function requireTarget(
@@ -35,7 +35,7 @@ export const moderationMethods: Handlers<typeof ChatService> = {
     const { chat, chatId, userId } = requireTarget(call, request, ChatPermission.KICK);
     if (!isMember(tx, chat, userId)) return {};
     const value = { userId: request.userId, byUserId: idOf(me) };
-    postAction(tx, chat, me, { case: "memberKicked", value });
+    report(tx, chat, me, { case: "memberKicked", value });
     getOut(tx, chat, userId);
     tx.toChat(chatId, { case: "participantKicked", value: { userId: request.userId } });
     return {};
@@ -49,7 +49,7 @@ export const moderationMethods: Handlers<typeof ChatService> = {
     tx.tables.bans.put(ban, chatId);
     settleInvitesInto(tx, chatId, userId);
     const value = { userId: request.userId, byUserId: idOf(me) };
-    postAction(tx, chat, me, { case: "memberBanned", value });
+    report(tx, chat, me, { case: "memberBanned", value });
     if (isMember(tx, chat, userId)) {
       getOut(tx, chat, userId);
       // Clients count one member less for it, so a ban of somebody outside goes without.

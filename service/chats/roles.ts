@@ -12,9 +12,9 @@ import type { Handlers } from "../core/methods";
 import { invalid, notFound } from "../core/refusals";
 import { nameOf } from "../core/texts";
 import type { Transaction } from "../core/transaction";
-import { postAction } from "../messages/post";
 import { notify } from "../notifications/notify";
 import { memberOf, membersWith, requireCommunity, requireOwner, requireRight } from "./access";
+import { report } from "./report";
 
 const NAME = 64;
 
@@ -116,7 +116,7 @@ export const roleMethods: Handlers<typeof ChatService> = {
       tx.tables.chats.put(changed);
       tx.toChat(idText(chat.id), { case: "updated", value: { chat: changed } });
     });
-    postAction(tx, chat, me, { case: "ownershipTransferred", value: { toUserId } });
+    report(tx, chat, me, { case: "ownershipTransferred", value: { toUserId } });
     return { chat: changed };
   },
 };

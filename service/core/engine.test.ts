@@ -61,6 +61,23 @@ test("a second process can't use the same directory", () => {
   expect(() => new Engine(folder, new Clock())).toThrow("Another process uses");
 });
 
+test("a filling that breaks off is forgotten at the next start", async () => {
+  const fill = (fails: boolean) =>
+    engine.fill(async () => {
+      newUser("Anna");
+      if (fails) throw new Error("no");
+    });
+  const startAgain = () => {
+    engine.close();
+    engine = new Engine(folder, new Clock());
+    return [engine.isNew, engine.tables.users.count("1 = 1")];
+  };
+  await expect(fill(true)).rejects.toThrow("no");
+  expect(startAgain()).toEqual([true, 0]);
+  await fill(false);
+  expect(startAgain()).toEqual([false, 1]);
+});
+
 test("ids rise within one millisecond and when the clock goes back", () => {
   const ids = engine.transact((tx) => Array.from({ length: 5000 }, () => tx.newId()));
   expect([...ids].sort()).toEqual(ids);

@@ -83,6 +83,19 @@ export class Engine {
     return result;
   }
 
+  /**
+   * Lets a new directory be filled, without waiting for the disk at every step. Should the process
+   * die meanwhile, the next start finds the directory new again.
+   */
+  async fill(work: () => Promise<void>): Promise<void> {
+    const { database } = this;
+    const layout = database.one<{ user_version: number }>("PRAGMA user_version")?.user_version;
+    database.exec("PRAGMA user_version = 0; PRAGMA synchronous = OFF");
+    await work();
+    database.exec(`PRAGMA synchronous = FULL; PRAGMA user_version = ${layout}`);
+    database.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+  }
+
   /** Looks at the data outside of a call. Nothing interleaves, so all of it is of one moment. */
   look<T>(at: (tx: Transaction) => T): T {
     return at(this.#newTransaction());
