@@ -2,7 +2,7 @@ import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { userLog } from "../core/transaction";
 import { startTestService, type TestService, type TestUser } from "../testing";
-import { notificationStateOf, notify } from "./notify";
+import { notify } from "./notify";
 
 let service: TestService;
 beforeAll(async () => {
@@ -22,8 +22,8 @@ const ring = (user: TestUser, snippet: string) =>
     notify(tx, user.id, { kind: NotificationKind.ROLE_ASSIGNED, snippet }),
   );
 const bell = (user: TestUser) => service.as(user).notification;
-const unseen = ({ id }: TestUser) =>
-  service.engine.look((tx) => notificationStateOf(tx, id).unseenCount);
+const unseen = async (user: TestUser) =>
+  (await service.as(user).sync.getUserState({})).notificationState?.unseenCount;
 const events = ({ id }: TestUser) =>
   service.engine.log
     .read(userLog(id), 0, 100)
@@ -50,12 +50,12 @@ test("the list comes in pages, the newest first, without holes or doubles", asyn
 
 test("who opens the bell has seen everything in it, and what comes later is new", async () => {
   const user = await personWith("a", "b");
-  expect(unseen(user)).toBe(2);
+  expect(await unseen(user)).toBe(2);
   await bell(user).markNotificationsSeen({});
   await bell(user).markNotificationsSeen({});
-  expect(unseen(user)).toBe(0);
+  expect(await unseen(user)).toBe(0);
   ring(user, "c");
-  expect(unseen(user)).toBe(1);
+  expect(await unseen(user)).toBe(1);
   expect(events(user).filter((kind) => kind === "notificationsSeen")).toHaveLength(1);
 });
 

@@ -1,11 +1,6 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
-import {
-  type Notification,
-  NotificationSchema,
-  type NotificationState,
-  NotificationStateSchema,
-} from "@proto/ulmera/v1/domain/notification_pb";
-import { idOf, idsOf, idText } from "../core/ids";
+import { type Notification, NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
+import { idOf, idsOf } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 
 /** Puts a notification into a person's bell. Nobody is notified of what he did himself. */
@@ -44,15 +39,4 @@ export function forgetInvite(tx: Transaction, inviteId: string): void {
     inviteId,
   );
   for (const { user, id } of rows) removeNotifications(tx, user, [id]);
-}
-
-/** How many notifications a person has not seen yet, and the last one that he has. */
-export function notificationStateOf(tx: Transaction, userId: string): NotificationState {
-  const { lastSeenId } = tx.tables.notificationStates.get(userId) ?? {};
-  const unseenCount = tx.tables.notifications.count(
-    "user = ? AND id > ?",
-    userId,
-    idText(lastSeenId),
-  );
-  return create(NotificationStateSchema, { unseenCount, lastSeenId });
 }
