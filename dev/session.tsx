@@ -13,6 +13,9 @@ declare global {
 globalThis.identityPage = identity;
 iamClient.auth.onAuthStateChange((event) => identity.events.push(event));
 
+const withoutTokens = (name: string, value: unknown) =>
+  name === "session" || name.endsWith("_token") ? "…" : value;
+
 function SessionPage() {
   const { user, isLoading, signOut } = useSession();
   const flow = useAuthFlowState();
@@ -29,7 +32,7 @@ function SessionPage() {
         <SignInForm />
       )}
       <p>Flow: {flow ? (flow.step ?? flow.status) : "none"}</p>
-      <pre>{JSON.stringify({ user, flow, security }, null, 2)}</pre>
+      <pre>{JSON.stringify({ user, flow, security }, withoutTokens, 2)}</pre>
     </main>
   );
 }

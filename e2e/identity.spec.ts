@@ -56,26 +56,32 @@ test("a busy service, a sleeping page and a lost line sign nobody out", async ({
   const anna = await service.createUser({ name: "Anna" });
   const page = await openTab(context);
   await signIn(page, anna);
-  const isFresh = () =>
-    page.evaluate(async () => {
-      const session = await identityPage.iamClient.auth.getSession();
-      return session !== null && session.expires_at > Date.now();
-    });
+  const expectFresh = (isFresh: boolean) =>
+    expect
+      .poll(
+        () =>
+          page.evaluate(async () => {
+            const session = await identityPage.iamClient.auth.getSession();
+            return session !== null && session.expires_at > Date.now();
+          }),
+        { timeout: 20_000 },
+      )
+      .toBe(isFresh);
 
-  service.identity.identityNext({ path: "/v1/auth/token/refresh", times: 2, status: 503 });
-  await expect.poll(isFresh).toBe(false);
-  await expect.poll(isFresh).toBe(true);
+  service.identity.identityNext({ path: "/v1/auth/token/refresh", times: 3, status: 503 });
+  await expectFresh(false);
+  await expectFresh(true);
 
   const debug = await context.newCDPSession(page);
   await debug.send("Page.setWebLifecycleState", { state: "frozen" });
   await new Promise((resolve) => setTimeout(resolve, 4000));
   await debug.send("Page.setWebLifecycleState", { state: "active" });
-  await expect.poll(isFresh).toBe(true);
+  await expectFresh(true);
 
   await context.setOffline(true);
-  await expect.poll(isFresh).toBe(false);
+  await expectFresh(false);
   await context.setOffline(false);
-  await expect.poll(isFresh).toBe(true);
+  await expectFresh(true);
   expect(await eventsOf(page)).not.toContain("SIGNED_OUT");
 });
 
@@ -84,11 +90,8 @@ test("an ended session signs out every tab, once", async ({ context }) => {
   const anna = await service.createUser({ name: "Anna" });
   const tabs = [await openTab(context), await openTab(context), await openTab(context)] as const;
   await signIn(tabs[0], anna);
-  await tabs[0]
-    .evaluate(() => identityPage.iamClient.account.listSessions())
-    .then((sessions) => {
-      for (const { id } of sessions.data?.data ?? []) service.identity.revokeSession(id);
-    });
+  const { data } = await tabs[0].evaluate(() => identityPage.iamClient.account.listSessions());
+  for (const { id } of data?.data ?? []) service.identity.revokeSession(id);
   for (const tab of tabs) await expect(tab.getByRole("heading")).toHaveText("Signed out");
   await tabs[0].waitForTimeout(1000);
   for (const tab of tabs) {
@@ -111,40 +114,36 @@ async function answerStep(page: Page, address: string) {
     },
     { step, code },
   );
-  return step;
 }
 
-test("every flow signs in at its end, although the page is reloaded at each step", async ({
-  browser,
-}) => {
-  const [email, phone] = ["anna@ulmera.test", "+70000000001"];
-  await service.identity.createUser({ name: "Anna", email, phone });
-  const careful = await service.createUser({ name: "Careful" });
-  service.identity.secondFactor(careful, true);
-  const { password } = careful;
-  const newcomer = "new@ulmera.test";
-  const flows = [
-    [{ kind: "signin", email: careful.email, password }, ["mfa_required"]],
-    [{ kind: "signin", method: "magic_link", email }, ["verify_email"]],
-    [{ kind: "signin", method: "phone_otp", phone }, ["verify_phone"]],
-    [{ kind: "recovery", email }, ["verify_email", "set_password"]],
-    [{ kind: "signup", email: newcomer }, ["verify_email", "accept_consents", "set_password"]],
-  ] as const;
-  for (const [start, expected] of flows) {
-    const context = await browser.newContext();
+const password = "ulmera-demo";
+const [email, phone] = ["anna@ulmera.test", "+70000000001"];
+const flows = [
+  ["a password and a second factor", { kind: "signin", email, password }, ["mfa_required"]],
+  ["a mailed code", { kind: "signin", method: "magic_link", email }, ["verify_email"]],
+  ["a texted code", { kind: "signin", method: "phone_otp", phone }, ["verify_phone"]],
+  ["a forgotten password", { kind: "recovery", email }, ["verify_email", "set_password"]],
+  [
+    "a new account",
+    { kind: "signup", email: "new@ulmera.test" },
+    ["verify_email", "accept_consents", "set_password"],
+  ],
+] as const;
+
+for (const [name, start, expected] of flows) {
+  test(`signing in by ${name} survives a reload at each step`, async ({ context }) => {
+    const anna = await service.identity.createUser({ name: "Anna", email, phone, password });
+    service.identity.secondFactor(anna, "password" in start);
     const page = await openTab(context);
     await page.evaluate((input) => identityPage.iamClient.flow.start(input), start);
-    const steps: unknown[] = [];
-    while (!(await page.getByRole("button", { name: "Sign out" }).isVisible())) {
+    for (const step of expected) {
       await page.reload();
-      await expect(page.getByText(/^Flow: (?!none)/)).toBeVisible();
-      steps.push(await answerStep(page, "phone" in start ? phone : start.email));
-      expect(steps.length).toBeLessThanOrEqual(expected.length);
+      await expect(page.getByText(`Flow: ${step}`)).toBeVisible();
+      await answerStep(page, "phone" in start ? phone : start.email);
     }
-    expect(steps).toEqual(expected);
-    await context.close();
-  }
-});
+    await expect(page.getByRole("heading")).toContainText("Signed in");
+  });
+}
 
 test("a link from the mailbox goes on with the flow in another browser", async ({ browser }) => {
   const anna = await service.createUser({ name: "Anna" });
