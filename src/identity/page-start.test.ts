@@ -115,6 +115,42 @@ test.each([
   expect([page.distributionMode.get(), page.releaseCycle.get()]).toEqual([mode, cycle]);
 });
 
+test("the desktop app saves new tokens at once and logs more in a beta", async () => {
+  const invoke = vi.fn(async (_channel: string) => {
+    throw new Error("the host is busy");
+  });
+  const send = vi.fn();
+  vi.stubGlobal("desktopBridge", { isDesktop: true, invoke, send });
+  const page = await openAt("/");
+  answers = {
+    "GET /v1/users/me": { user: { id: "u1" } },
+    "GET /v1/config": { metadata: { cycle: "beta" } },
+  };
+  await page.iamClient.auth.ready;
+  expect(invoke).not.toHaveBeenCalled();
+  await page.iamClient.auth.acceptFlowSession(tokens);
+  expect(invoke.mock.calls.map(([channel]) => channel)).toEqual(["flush_storage"]);
+  await page.loadPublicConfig();
+  expect(send.mock.calls).toEqual([["set_verbose_logs", true]]);
+});
+
+test("analytics know the user's name while there is one, and never disturb", async () => {
+  const { trackAnalytics, setAnalyticsUsername } = await import("./analytics");
+  trackAnalytics("login"); // no script
+  const track = vi.fn(async (_event: string, _data: object) => {
+    throw new Error("blocked");
+  });
+  vi.stubGlobal("umami", { track });
+  setAnalyticsUsername("Anna");
+  trackAnalytics("open_chat", { kind: "group", platform: "other" });
+  setAnalyticsUsername(null);
+  trackAnalytics("login");
+  expect(track.mock.calls.map(([, data]) => data)).toEqual([
+    { version: expect.any(String), platform: "other", username: "Anna", kind: "group" },
+    { version: expect.any(String), platform: "web" },
+  ]);
+});
+
 test("a pinned edition stays", async () => {
   const page = await openAt("/");
   const { appConfig: config } = await import("@/lib/app-config");
