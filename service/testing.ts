@@ -170,13 +170,14 @@ export class TestService {
 /** Starts a service on a free port, with a directory of its own and no data. */
 export async function startTestService({
   pages = "page",
+  data = mkdtempSync(join(tmpdir(), "ulmera-")),
   ...options
 }: TestServiceOptions = {}): Promise<TestService> {
   const service = new TestService(
     {
       host: "127.0.0.1",
       port: 0,
-      data: mkdtempSync(join(tmpdir(), "ulmera-")),
+      data,
       seed: "empty",
       edition: "b2c",
       cycle: "beta",
