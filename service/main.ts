@@ -10,8 +10,9 @@ const project = fileURLToPath(new URL("../..", import.meta.url));
 try {
   const options = parseOptions(process.argv.slice(2), join(project, ".data"));
   const service = await startService(options, join(project, "dist", "page"));
-  const lines = [`Ulmera runs at ${service.url}`, ...signInLines(service.engine)];
-  console.log(`\n${lines.map((line) => `  ${line}`).join("\n")}\n`);
+  console.log(`\n  Ulmera runs at ${service.url}\n`);
+  const lines = signInLines(service.engine);
+  if (lines.length > 0) console.log(`${lines.map((line) => `  ${line}`).join("\n")}\n`);
   for (const signal of ["SIGINT", "SIGTERM"] as const) {
     process.once(signal, () => void service.stop().then(() => process.exit(0)));
   }

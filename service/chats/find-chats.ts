@@ -3,7 +3,7 @@ import type { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
-import { picturesOf, searched, searchedHandle } from "../people/find-people";
+import { picturesOf, searched, searchedHandle } from "../people/found";
 import { isMember } from "./access";
 
 export const findChatMethods: Handlers<typeof ChatService> = {

@@ -8,11 +8,11 @@ import { JoinMethod } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
-import { notFound, refuse } from "../core/refusals";
+import { invalid, notFound, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { requirePolicy } from "../invites/invitations";
 import { settleInvitesInto } from "../invites/settle";
-import { isBanned, isMember, requireChat, requireCommunity, requireMember } from "./access";
+import { isBanned, isCommunity, isMember, requireChat, requireMember } from "./access";
 import { getIn, getOut } from "./membership";
 import { removeChat } from "./removal";
 import { report } from "./report";
@@ -56,12 +56,12 @@ export const joiningMethods: Handlers<typeof ChatService> = {
 
   leaveChat({ tx, me }, request) {
     const chatId = idText(request.chatId);
-    const direct = requireMember(tx, chatId, me);
-    if (direct.kind === ChatKind.DIRECT) {
-      removeChat(tx, direct);
+    const chat = requireMember(tx, chatId, me);
+    if (chat.kind === ChatKind.DIRECT) {
+      removeChat(tx, chat);
       return {};
     }
-    const chat = requireCommunity(tx, chatId, me);
+    if (!isCommunity(chat)) throw invalid("topics and saved messages can't be left");
     if (idText(chat.ownerUserId) === me) throw refuse("chat", "ownerImmutable");
     report(tx, chat, me, { case: "memberLeft", value: {} });
     getOut(tx, chat, me);

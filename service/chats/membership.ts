@@ -9,7 +9,7 @@ import {
 } from "@proto/ulmera/v1/domain/chat_pb";
 import { TimelineSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { chatStream, type StreamRef, timelineStream } from "@/wire/ids";
-import { idOf, idsOf, idText } from "../core/ids";
+import { idOf, idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { settleDmRequests } from "../invites/settle";
 import { moveMark, tellReadState } from "../messages/read-state";
@@ -50,17 +50,8 @@ export const withTopics = (tx: Transaction, chat: Chat): Chat[] =>
  * Makes a person a member and tells all his devices to follow the chat. Who comes into a chat that
  * others have used starts at its last message.
  */
-export function getIn(
-  tx: Transaction,
-  chat: Chat,
-  userId: string,
-  roleIds: string[] = [],
-): ChatParticipant {
-  const participant = create(ChatParticipantSchema, {
-    chatId: chat.id,
-    userId: idOf(userId),
-    roleIds: idsOf(roleIds),
-  });
+export function getIn(tx: Transaction, chat: Chat, userId: string): ChatParticipant {
+  const participant = create(ChatParticipantSchema, { chatId: chat.id, userId: idOf(userId) });
   tx.tables.participants.put(participant);
   for (const entered of withTopics(tx, chat)) startFollowing(tx, entered, userId);
   return participant;

@@ -19,7 +19,8 @@ import type { Call, Handlers } from "../core/methods";
 import { invalid, notFound, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { notify } from "../notifications/notify";
-import { allows, hasBlocked, requireAllowed } from "../people/privacy";
+import { hasBlocked } from "../people/privacy";
+import { relationTo } from "../people/relations";
 import {
   findDmRequest,
   inviteToChat,
@@ -51,13 +52,12 @@ export const invitationMethods: Handlers<typeof InviteService> = {
     if (known) return { chat: known };
     if (other.deleted) throw notFound("user");
     if (hasBlocked(tx, otherId, me)) throw refuse("user", "blocked");
+    const { canDm, dmInstant } = relationTo(tx, me, otherId);
     // Who has asked for the same himself gets his answer by it.
-    if (findDmRequest(tx, otherId, me) || allows(tx, otherId, "privacyDm", me)) {
+    if (dmInstant || findDmRequest(tx, otherId, me)) {
       return { chat: openDirectChat(tx, me, otherId) };
     }
-    if (tx.tables.settings.get(otherId)?.privacyDm === PrivacyAudience.NOBODY) {
-      requireAllowed(tx, otherId, "privacyDm", me);
-    }
+    if (!canDm) throw refuse("user", "privacyRestricted", { rule: PrivacyAudience.NOBODY });
     return { invite: requestDirectChat(tx, me, otherId, message) };
   },
 

@@ -12,7 +12,7 @@ import type { Handlers } from "../core/methods";
 import { callRefused, invalid, refuse } from "../core/refusals";
 import { textOf } from "../core/texts";
 import type { Transaction } from "../core/transaction";
-import { picturesOf } from "../people/find-people";
+import { picturesOf } from "../people/found";
 import { findJoinRequest, requestToJoin, requirePolicy } from "./invitations";
 import { forManagers } from "./settle";
 

@@ -1,24 +1,12 @@
-import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
-import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { UserService } from "@proto/ulmera/v1/rpc/user_pb";
 import { isCommunity } from "../chats/access";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
 import { notFound } from "../core/refusals";
-import type { Transaction } from "../core/transaction";
+import { picturesOf, searched, searchedHandle } from "./found";
 import { relationTo } from "./relations";
-
-/** What somebody typed to find a person or chat, as names and handles are stored for searches. */
-export const searched = (query: string): string => query.trim().toLowerCase();
-export const searchedHandle = (query: string): string => searched(query).replace(/^@/, "");
-
-/** The pictures of what was found: answers to searches carry no bundle. */
-export const picturesOf = (
-  { tables }: Transaction,
-  found: readonly { avatarFileId?: Uuid }[],
-): MediaFile[] => found.flatMap(({ avatarFileId }) => tables.files.get(idText(avatarFileId)) ?? []);
 
 export const findPeopleMethods: Handlers<typeof UserService> = {
   resolveHandle({ tx, me }, request) {

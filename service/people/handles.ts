@@ -19,18 +19,9 @@ type Verdict = { verdict: HandleAvailability; untilMs?: bigint };
 const DAY_MS = 24 * 60 * 60_000;
 const form = /^[a-z][a-z0-9_]{2,31}$/i;
 /** Names that would pass for the service itself. */
-const reserved = new Set(
-  ["admin", "administrator", "help", "info", "moderator", "news", "official"].concat([
-    "root",
-    "security",
-    "service",
-    "settings",
-    "support",
-    "system",
-    "team",
-    "ulmera",
-  ]),
-);
+const reservedNames = `admin administrator help info moderator news official root
+  security service settings support system team ulmera`;
+const reserved = new Set(reservedNames.split(/\s+/));
 
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 

@@ -14,7 +14,7 @@ type Role = { name?: string; handle?: string; bio?: string; seen?: number };
 
 /** `seen`: minutes since the person was last there. */
 const roles = {
-  anna: { name: "Анна Лебедева", handle: "anna", bio: "Прогулки, которые хочется дослушать" },
+  anna: { name: "Анна Лебедева", handle: "anna", bio: "Делаю прогулки для ушей", seen: 7 },
   oleg: { name: "Олег Савин", handle: "oleg", bio: "Код, карты и крепкий чай", seen: 12 },
   emily: {
     name: "Emily Rowe",

@@ -78,26 +78,23 @@ export async function makeStock(shelf: Shelf, owner: string) {
       image: { width, height },
       video: { durationSeconds: isRound ? 3.9 : 5.9, isRound },
     });
-  const [spoken, tune] = [voice(9), music(18)];
+  const { bytes: spoken, ...voiceMeta } = voice(9);
+  const { bytes: played, durationSeconds } = music(18);
   const [people, chats, shots, walk, hello, note, theme, sheet] = await Promise.all([
     pictures(avatars.people, 400),
     pictures(avatars.chats, 400),
     pictures(photos),
     film("Вечерняя прогулка.webm", eveningWalk, 640, 360),
     film("hello.webm", roundHello, 360, 360, true),
-    shelf.store(owner, spoken.bytes, {
+    shelf.store(owner, spoken, {
       mime: "audio/wav",
       fileName: "voice.wav",
-      audio: { ...spoken, isVoice: true },
+      audio: { ...voiceMeta, isVoice: true },
     }),
-    shelf.store(owner, tune.bytes, {
+    shelf.store(owner, played, {
       mime: "audio/wav",
       fileName: "Тихие улицы.wav",
-      audio: {
-        durationSeconds: tune.durationSeconds,
-        title: "Тихие улицы (черновик)",
-        performer: "Вера Громова",
-      },
+      audio: { durationSeconds, title: "Тихие улицы (черновик)", performer: "Вера Громова" },
     }),
     shelf.store(owner, new TextEncoder().encode(`\ufeff${budget}`), {
       mime: "text/csv",

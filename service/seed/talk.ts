@@ -113,14 +113,13 @@ export class Talk {
     });
   }
 
-  /** People read everything but the last messages. */
-  reads(time: number, unread: number, ...people: readonly Person[]): void {
+  /** People read everything that is there by then. */
+  reads(time: number, ...people: readonly Person[]): void {
     this.story.at(time, async () => {
       const { timelineId } = this.chat;
       for (const { call } of people) {
         const { timeline } = await call.sync.getTimelineState({ timelineId });
-        const msgId = (timeline?.lastMsgId ?? 0n) - BigInt(unread);
-        if (msgId > 0) await call.timeline.markRead({ timelineId, msgId });
+        await call.timeline.markRead({ timelineId, msgId: timeline?.lastMsgId });
       }
     });
   }

@@ -26,7 +26,7 @@ export function tellDirectChats(world: World): { oleg: Talk; marina: Talk; emily
     [pavel, "Привет! Договорился с двориком у библиотеки, пускают до десяти"],
     [anna, "Ты волшебник"],
   );
-  former.reads(day(24, "09:00"), 0, anna, pavel);
+  former.reads(day(24, "09:00"), anna, pavel);
 
   const welcome = openDirect(story, day(2, "10:30"), emily, tom);
   welcome.says(
@@ -35,7 +35,7 @@ export function tellDirectChats(world: World): { oleg: Talk; marina: Talk; emily
     [tom, "Thank you! Where are the good scissors?"],
     [emily, "…"],
   );
-  welcome.reads(ago(170), 0, tom, emily);
+  welcome.reads(ago(170), tom, emily);
 
   // From now on strangers have to ask Emily first, and Kate asks Anna while she is just as careful.
   const allow = ({ call }: Person, privacyDm: PrivacyAudience) =>
@@ -66,7 +66,7 @@ function tellOleg({ story, cast }: World): Talk {
     [anna, "Отлично! И как там, между станциями?"],
     [oleg, "Темно, но маршрут построен"],
   );
-  talk.reads(ago(92), 0, anna, oleg);
+  talk.reads(ago(92), anna, oleg);
   story.at(ago(36), async () => {
     const { timelineId } = talk.chat;
     const text = { text: "Давай завтра пройдём весь маршрут вдвоём, с секундомером и" };
@@ -91,7 +91,7 @@ function tellMarina({ story, cast, stock }: World): Talk {
     [anna, "Уже можно домой"],
     [marina, "Так и знала 💙"],
   );
-  talk.reads(ago(60), 0, anna, marina);
+  talk.reads(ago(60), anna, marina);
   talk.says(
     ago(16),
     [marina, { text: "Афиша с тем самым синим", files: [stock.photos.card] }],
@@ -116,6 +116,6 @@ function tellEmily({ story, cast }: World): Talk {
     [emily, "Perfect. That’s why you’re the producer"],
   );
   talk.react(proof, "😄", anna);
-  talk.reads(ago(110), 0, anna, emily);
+  talk.reads(ago(110), anna, emily);
   return talk;
 }

@@ -26,7 +26,7 @@ function tellLunch({ story, cast }: World): Talk {
     [tom, "Hi all! Is there a rule about sharing dumplings?"],
     [nina, "Yes. Always"],
   );
-  talk.reads(ago(190), 0, anna, tom);
+  talk.reads(ago(190), anna, tom);
   const [soup] = talk.says(
     ago(74),
     [
@@ -49,7 +49,7 @@ function tellLunch({ story, cast }: World): Talk {
   talk.vote(soup, 2, marina);
   talk.vote(soup, 3, nina, leo);
   talk.react(soup, "🍜", emily, marina);
-  talk.reads(ago(50), 0, emily, nina, marina);
+  talk.reads(ago(50), emily, nina, marina);
   return talk;
 }
 
@@ -86,7 +86,7 @@ function tellKino({ story, cast, stock }: World): Talk {
     [marina, "Есть. Она главная"],
   );
   talk.react(film, "🍿", oleg, ilya);
-  talk.reads(ago(180), 0, anna, oleg, ilya);
+  talk.reads(ago(180), anna, oleg, ilya);
   return talk;
 }
 
@@ -105,7 +105,7 @@ function tellMoving({ story, cast, stock }: World): Talk {
     [marina, { text: "Фикус переезд одобрил", files: [stock.photos.plant] }],
     [anna, "Всем спасибо! Чат убираю в архив"],
   );
-  talk.reads(day(34, "10:00"), 0, anna, marina, oleg);
+  talk.reads(day(34, "10:00"), anna, marina, oleg);
   return talk;
 }
 

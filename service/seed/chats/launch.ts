@@ -221,7 +221,7 @@ function tellToday(
   ]);
   talk.react(second, "🔥", emily, vera);
   talk.says(ago(55), [oleg, { text: "Открыл. Карту и чай умножаю на два", reply: second }]);
-  talk.reads(ago(30), 0, anna);
+  talk.reads(ago(30), anna);
   talk.says(
     ago(21),
     [
@@ -237,5 +237,5 @@ function tellToday(
     [vera, "Хватит. И ещё одни возьмём для того, кто придёт без билета и с собакой"],
     [marina, "@anna, афиша готова. Посмотришь сегодня?"],
   );
-  talk.reads(ago(9), 0, oleg, emily, marina, ilya, vera);
+  talk.reads(ago(9), oleg, emily, marina, ilya, vera);
 }

@@ -41,7 +41,7 @@ function tellHikes({ story, cast, stock }: World): void {
   );
   talk.react(plan, "🥾", emily, leo, nina);
   talk.says(ago(26), [leo, "Weather says “maybe”. I say soup"]);
-  talk.reads(ago(20), 0, emily, grace, nina);
+  talk.reads(ago(20), emily, grace, nina);
   const userId = idOf(tom.id);
   const message = "Come along, Tom! It’s the best way to meet everyone";
   story.at(ago(160), () => emily.call.invite.inviteUser({ chatId: talk.chatId, userId, message }));
@@ -68,7 +68,7 @@ function tellBookClub({ story, cast }: World): void {
     [marina, "Предисловие было отличное"],
     [oleg, "С меня пирог. С капустой, без спойлеров"],
   );
-  talk.reads(ago(40), 0, vera, oleg, marina, ilya);
+  talk.reads(ago(40), vera, oleg, marina, ilya);
   const message = "Hi! I’m learning Russian and would love to listen at first";
   story.at(ago(230), () => nina.call.invite.requestJoin({ chatId: talk.chatId, message }));
 }
@@ -92,7 +92,7 @@ function tellBoard({ story, cast }: World): void {
     [emily, "Minutes are in the shared folder. Two pages, I promise"],
     [grace, "Approved, including the comma on page one"],
   );
-  talk.reads(ago(200), 0, emily, grace, leo);
+  talk.reads(ago(200), emily, grace, leo);
   const message = "We’d love to have a studio at the table";
   story.at(ago(118), () =>
     emily.call.invite.inviteUser({ chatId: talk.chatId, userId: idOf(anna.id), message }),

@@ -85,8 +85,8 @@ export function tellStudioNotes({ story, cast, stock }: World): { talk: Talk; sa
     emily,
     "Tickets are out. Twelve went in the first ten minutes, two of them to the same very excited person.",
   ]);
-  talk.reads(ago(15), 0, emily, oleg, marina, grace, leo);
-  talk.reads(ago(200), 0, anna, tom, nina);
+  talk.reads(ago(15), emily, oleg, marina, grace, leo);
+  talk.reads(ago(200), anna, tom, nina);
   const posts = [first, dusk, cuts, call, draft, tickets];
   story.at(ago(8), async () => {
     const { timelineId } = talk.chat;

@@ -60,9 +60,9 @@ export function tellWorkshop({ story, cast, stock }: World): Talk {
   );
   sound.says(ago(47), [vera, "Лев согласился сыграть на премьере. Мама тоже согласилась"]);
 
-  for (const talk of [ideas, routes, sound]) talk.reads(ago(25), 0, oleg, marina, ilya, vera);
-  ideas.reads(ago(120), 0, anna);
-  routes.reads(ago(133), 0, anna);
-  sound.reads(ago(60), 0, anna);
+  for (const talk of [ideas, routes, sound]) talk.reads(ago(25), oleg, marina, ilya, vera);
+  ideas.reads(ago(120), anna);
+  routes.reads(ago(133), anna);
+  sound.reads(ago(60), anna);
   return forum;
 }
