@@ -17,6 +17,8 @@ import { Field, FieldLabel } from "@/ui/controls/Field";
 import { IconButton } from "@/ui/controls/IconButton";
 import { Input } from "@/ui/controls/Input";
 import { Kbd } from "@/ui/controls/Kbd";
+import { Slider } from "@/ui/controls/Slider";
+import { EmojiPicker } from "@/ui/emoji/EmojiPicker";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import {
@@ -156,16 +158,14 @@ function useMenuItems(): ActionMenuItem[] {
     {
       kind: "custom",
       render: (
-        <label className="flex h-10 items-center gap-3 px-2.5 text-muted-foreground">
+        <div className="flex h-10 items-center gap-3 px-2.5 text-muted-foreground">
           <Volume2 className="size-4 shrink-0" />
-          <input
-            type="range"
+          <Slider
             aria-label="Volume"
-            className="min-w-0 flex-1"
-            value={volume}
-            onChange={(event) => setVolume(event.target.valueAsNumber)}
+            value={[volume]}
+            onValueChange={([next = 0]) => setVolume(next)}
           />
-        </label>
+        </div>
       ),
     },
     { kind: "separator" },
@@ -243,6 +243,7 @@ function Menus() {
 
 function Popovers() {
   const [status, setStatus] = useState("");
+  const [message, setMessage] = useState("");
   return (
     <Section title="Popovers">
       <Row>
@@ -262,6 +263,19 @@ function Popovers() {
             </div>
           </ResponsivePopoverContent>
         </ResponsivePopover>
+        <ResponsivePopover>
+          <ResponsivePopoverTrigger asChild>
+            <Button variant="outline">Emoji</Button>
+          </ResponsivePopoverTrigger>
+          <ResponsivePopoverContent label="Emoji" className="w-auto" sheetClassName="items-center">
+            <EmojiPicker compact onSelect={(emoji) => setMessage(message + emoji)} />
+          </ResponsivePopoverContent>
+        </ResponsivePopover>
+        <Input
+          aria-label="Message"
+          value={message}
+          onChange={(event) => setMessage(event.target.value)}
+        />
       </Row>
     </Section>
   );

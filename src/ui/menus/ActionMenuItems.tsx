@@ -1,3 +1,5 @@
+import { ContextMenu as ContextPrimitive, DropdownMenu as DropdownPrimitive } from "radix-ui";
+import type { KeyboardEvent, ReactNode } from "react";
 import type { ActionMenuItem } from "./action-menu-items";
 import {
   ContextMenuCheckboxItem,
@@ -21,6 +23,7 @@ import { MenuItemContent } from "./MenuItemContent";
 
 const families = {
   context: {
+    PlainItem: ContextPrimitive.Item,
     Item: ContextMenuItem,
     CheckboxItem: ContextMenuCheckboxItem,
     Label: ContextMenuLabel,
@@ -30,6 +33,7 @@ const families = {
     SubContent: ContextMenuSubContent,
   },
   dropdown: {
+    PlainItem: DropdownPrimitive.Item,
     Item: DropdownMenuItem,
     CheckboxItem: DropdownMenuCheckboxItem,
     Label: DropdownMenuLabel,
@@ -64,10 +68,7 @@ function MenuRow({ item, prims }: { item: ActionMenuItem; prims: MenuFamily }) {
   };
   switch (item.kind) {
     case "custom":
-      return (
-        // biome-ignore lint/a11y: the block only keeps its clicks from what opened the menu
-        <div onClick={(event) => event.stopPropagation()}>{item.render}</div>
-      );
+      return <CustomRow prims={prims}>{item.render}</CustomRow>;
     case "separator":
       return <Separator />;
     case "label":
@@ -102,4 +103,39 @@ function MenuRow({ item, prims }: { item: ActionMenuItem; prims: MenuFamily }) {
         </Item>
       );
   }
+}
+
+const control = "input, button, [role='slider']";
+
+/** Free content: the arrow keys of the menu lead to its first control and on to the next row. */
+function CustomRow({ prims, children }: { prims: MenuFamily; children: ReactNode }) {
+  const { PlainItem } = families[prims];
+  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
+    // The menu would take the keys of the control for its own.
+    event.stopPropagation();
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const menu = event.currentTarget.closest("[role='menu']");
+    const rows = [...(menu?.querySelectorAll<HTMLElement>("[role^='menuitem']") ?? [])];
+    const row = rows.findIndex((element) => element.contains(event.currentTarget));
+    rows[row + step]?.focus();
+  };
+  return (
+    <PlainItem
+      className="outline-hidden focus-visible:shadow-none"
+      onSelect={(event) => event.preventDefault()}
+      // What opened the menu must not hear the clicks.
+      onClick={(event) => event.stopPropagation()}
+      // The menu would take the focus out of the control at every move of the mouse.
+      onPointerMove={(event) => event.preventDefault()}
+      onPointerLeave={(event) => event.preventDefault()}
+      onFocus={({ target, currentTarget }) => {
+        if (target === currentTarget) currentTarget.querySelector<HTMLElement>(control)?.focus();
+      }}
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the control */}
+      <div onKeyDown={handleKey}>{children}</div>
+    </PlainItem>
+  );
 }

@@ -1,21 +1,21 @@
 import { useEffect, useRef } from "react";
 
-/**
- * The finger that opened a sheet by resting lifts above one of its rows: that is no press. A new
- * press ends the wait, for browsers that send no click after a long press.
- */
+/** After the finger has lifted, a click that belongs to it comes within this time. */
+const lateClickMs = 400;
+
+/** The finger that opened a sheet by resting lifts above one of its rows: that is no press. */
 function ignoreReleaseOfFinger(): void {
-  const stop = () => {
-    window.removeEventListener("click", ignore, true);
-    window.removeEventListener("pointerdown", stop, true);
-  };
+  const ending = new AbortController();
+  const options = { capture: true, signal: ending.signal };
+  const stop = () => ending.abort();
   const ignore = (event: Event) => {
     event.preventDefault();
     event.stopImmediatePropagation();
     stop();
   };
-  window.addEventListener("click", ignore, true);
-  window.addEventListener("pointerdown", stop, true);
+  window.addEventListener("click", ignore, options);
+  window.addEventListener("pointerdown", stop, options);
+  window.addEventListener("pointerup", () => setTimeout(stop, lateClickMs), options);
 }
 
 /** Calls back when a press has lasted; each start begins anew. */

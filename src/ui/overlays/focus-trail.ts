@@ -4,16 +4,22 @@
  * a dialog is gone by then, the button that opened the menu isn't.
  */
 let trail: (Element | null)[] = [];
+const maxLength = 50;
 
 function visit(place: Element | null): void {
-  trail = trail.filter((past) => past !== place && (past === null || past.isConnected));
-  trail.push(place);
+  const others = trail.filter((past) => past === null || (past !== place && past.isConnected));
+  trail = [...others, place].slice(-maxLength);
 }
 
 if (typeof document !== "undefined") {
   document.addEventListener("focusin", (event) => visit(event.target as Element));
   document.addEventListener("focusout", (event) => {
-    if (event.relatedTarget === null) visit(null);
+    if (event.relatedTarget) return;
+    const left = event.target as Element;
+    // Some browsers also report the removal of the focused element: that isn't a choice.
+    queueMicrotask(() => {
+      if (left.isConnected && document.activeElement === document.body) visit(null);
+    });
   });
 }
 

@@ -1,0 +1,134 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createLayerStack, type PageHistory } from "./history-layers";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Like the browser's: a step back takes a moment and counts from where the page is by then. */
+class FakeHistory implements PageHistory {
+  entries: object[] = [{ idx: 0, key: "first" }];
+  at = 0;
+  readonly #listeners: (() => void)[] = [];
+
+  state = () => this.entries[this.at];
+  push = (state: object) => {
+    this.entries = [...this.entries.slice(0, ++this.at), state];
+  };
+  replace = (state: object) => {
+    this.entries[this.at] = state;
+  };
+  back = () => {
+    setTimeout(() => {
+      if (this.at === 0) return;
+      this.at--;
+      for (const listener of this.#listeners) listener();
+    }, 10);
+  };
+  onPop = (listener: () => void) => void this.#listeners.push(listener);
+}
+
+function setUp() {
+  const history = new FakeHistory();
+  const stack = createLayerStack(history);
+  const closed: string[] = [];
+  return {
+    history,
+    stack,
+    closed,
+    open: (id: string) => stack.open(id, () => closed.push(id)),
+    settle: () => vi.runAllTimers(),
+  };
+}
+
+test("Back closes the newest layer, then the one below", () => {
+  const { history, closed, open, settle } = setUp();
+  open("dialog");
+  open("menu");
+  expect(history.state()).toEqual({ idx: 0, key: "first", "ulmera:layers": ["dialog", "menu"] });
+  history.back();
+  settle();
+  expect([closed, history.at]).toEqual([["menu"], 1]);
+  history.back();
+  settle();
+  expect([closed, history.at]).toEqual([["menu", "dialog"], 0]);
+});
+
+test("a layer that closes by itself leaves its entry and closes nobody else", () => {
+  const { history, stack, closed, open, settle } = setUp();
+  open("dialog");
+  open("menu");
+  stack.release("menu");
+  settle();
+  expect([closed, history.at]).toEqual([[], 1]);
+});
+
+test("the entry of a lower layer waits until the one above has closed", () => {
+  const { history, stack, open, settle } = setUp();
+  open("lower");
+  open("upper");
+  stack.release("lower");
+  settle();
+  expect(history.at).toBe(2);
+  stack.release("upper");
+  settle();
+  expect(history.at).toBe(0);
+});
+
+test("closing and opening in one turn keeps the entry", () => {
+  const { history, stack, open, settle } = setUp();
+  open("dialog");
+  stack.release("dialog");
+  open("dialog");
+  settle();
+  expect([history.at, history.entries.length]).toEqual([1, 2]);
+});
+
+test("a layer that opens while a step back runs gets its entry afterwards", () => {
+  const { history, stack, closed, open, settle } = setUp();
+  open("menu");
+  stack.release("menu");
+  vi.advanceTimersByTime(5);
+  open("dialog");
+  settle();
+  expect([closed, history.at]).toEqual([[], 1]);
+  expect(history.state()).toMatchObject({ "ulmera:layers": ["dialog"] });
+});
+
+test("the router gets to its entry through the layers above it", () => {
+  const { history, stack, closed, open, settle } = setUp();
+  history.push({ idx: 1 });
+  open("dialog");
+  open("page of the dialog");
+  const pushed = vi.fn(() => history.push({ idx: 1 }));
+  stack.backTo(0);
+  stack.afterBack(pushed);
+  expect(pushed).not.toHaveBeenCalled();
+  settle();
+  expect(closed).toEqual(["page of the dialog", "dialog"]);
+  expect(history.entries).toEqual([{ idx: 0, key: "first" }, { idx: 1 }]);
+});
+
+test("a layer outlives the router's replacing of its address", () => {
+  const { history, stack, closed, open, settle } = setUp();
+  open("dialog");
+  history.replace({ idx: 0, key: "second" });
+  open("menu");
+  history.back();
+  settle();
+  expect(closed).toEqual(["menu"]);
+  stack.release("dialog");
+  settle();
+  expect(history.at).toBe(0);
+});
+
+test("a step back that leads nowhere doesn't block the next layer", () => {
+  const { history, stack, open, settle } = setUp();
+  history.replace({ "ulmera:layers": ["of an earlier page"] });
+  open("dialog");
+  stack.release("dialog");
+  settle();
+  open("menu");
+  settle();
+  expect(history.state()).toEqual({ "ulmera:layers": ["menu"] });
+});

@@ -1,0 +1,119 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import type { Window as HappyWindow } from "happy-dom";
+import type { ReactNode } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ActionMenu } from "./ActionMenu";
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuTrigger,
+} from "./ContextMenu";
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from "./DropdownMenu";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  (window as unknown as HappyWindow).happyDOM.setViewport({ width: 390 });
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+const isSheetOpen = () => screen.queryByRole("dialog")?.dataset.state === "open";
+
+/** Presses one row and tells which calls came, in their order, and whether the sheet stayed. */
+function choose(name: string, rows: (note: (call: string) => void) => ReactNode) {
+  const calls: string[] = [];
+  const note = (call: string) => calls.push(call);
+  render(
+    <DropdownMenu onOpenChange={(open) => note(open ? "open" : "close")}>
+      <DropdownMenuTrigger>Sort</DropdownMenuTrigger>
+      <DropdownMenuContent>{rows(note)}</DropdownMenuContent>
+    </DropdownMenu>,
+  );
+  for (const text of ["Sort", name]) {
+    fireEvent.pointerDown(screen.getByText(text));
+    fireEvent.click(screen.getByText(text));
+  }
+  return calls.slice(1);
+}
+
+test.each([
+  ["500 ms open it", { ms: 500 }, true],
+  ["499 ms don't", { ms: 499 }, false],
+  ["10 px of movement are allowed", { ms: 500, x: 10 }, true],
+  ["11 px aren't", { ms: 500, x: 11 }, false],
+  ["a mouse button never does", { ms: 500, pointerType: "mouse" }, false],
+] as const)("long press of a context menu: %s", (_, { ms, ...press }, expected) => {
+  render(
+    <ContextMenu>
+      <ContextMenuTrigger>
+        <button type="button">Chat</button>
+      </ContextMenuTrigger>
+      <ContextMenuContent>
+        <ContextMenuItem>Pin</ContextMenuItem>
+      </ContextMenuContent>
+    </ContextMenu>,
+  );
+  const { x, pointerType } = { x: 0, pointerType: "touch", ...press };
+  fireEvent.pointerDown(screen.getByText("Chat"), { pointerType, clientX: 0, clientY: 0 });
+  fireEvent.pointerMove(screen.getByText("Chat"), { pointerType, clientX: x, clientY: 0 });
+  wait(ms);
+  expect(isSheetOpen()).toBe(expected);
+});
+
+test("an action menu opens after 450 ms, and any movement ends the wait", () => {
+  const items = [{ kind: "action", label: "Pin", onSelect: () => {} }] as const;
+  render(<ActionMenu mode="context" items={items} trigger={<span>Chat</span>} />);
+  const chat = screen.getByText("Chat");
+  fireEvent.touchStart(chat);
+  fireEvent.touchMove(chat);
+  wait(1000);
+  expect(isSheetOpen()).toBe(false);
+  fireEvent.touchStart(chat);
+  wait(450);
+  expect(isSheetOpen()).toBe(true);
+  // Without a title the sheet is named by its first row that has a label.
+  expect(screen.getByRole("dialog", { name: "Pin" })).toBeTruthy();
+});
+
+test("a row of a sheet calls its handlers before it closes", () => {
+  const calls = choose("Leave", (note) => (
+    <DropdownMenuItem onClick={() => note("click")} onSelect={() => note("select")}>
+      Leave
+    </DropdownMenuItem>
+  ));
+  expect(calls).toEqual(["click", "select", "close"]);
+});
+
+test("a checkbox row stays, a radio row closes, a disabled one does nothing", () => {
+  const rows = (note: (call: string) => void) => (
+    <>
+      <DropdownMenuCheckboxItem checked="indeterminate" onCheckedChange={(on) => note(`${on}`)}>
+        Quiet
+      </DropdownMenuCheckboxItem>
+      <DropdownMenuRadioGroup value="date" onValueChange={note}>
+        <DropdownMenuRadioItem value="name">Name</DropdownMenuRadioItem>
+      </DropdownMenuRadioGroup>
+      <DropdownMenuItem disabled asChild onSelect={() => note("select")}>
+        <a href="#away">Away</a>
+      </DropdownMenuItem>
+    </>
+  );
+  expect(choose("Quiet", rows)).toEqual(["true"]);
+  cleanup();
+  expect(choose("Name", rows)).toEqual(["name", "close"]);
+  cleanup();
+  expect(choose("Away", rows)).toEqual([]);
+});
