@@ -1,6 +1,17 @@
 import { once } from "node:events";
-import { type DescMethod, fromBinary, type MessageInitShape } from "@bufbuild/protobuf";
-import { GetUserStateResponseSchema, SyncService } from "@proto/ulmera/v1/events/service_pb";
+import {
+  create,
+  type DescMethod,
+  fromBinary,
+  type MessageInitShape,
+  toBinary,
+} from "@bufbuild/protobuf";
+import {
+  GetUserStateResponseSchema,
+  SyncRequestSchema,
+  SyncService,
+} from "@proto/ulmera/v1/events/service_pb";
+import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { DeviceService } from "@proto/ulmera/v1/rpc/device_pb";
 import { type Frame, type FrameSchema, Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -52,6 +63,28 @@ test("a call is answered at its message, then ended", async () => {
   expect(state.me?.displayName).toBe("Anna");
   expect(end?.status).toBeUndefined();
   expect(more).toEqual([]);
+});
+
+test("the events that a call causes come before its answer", async () => {
+  const { open, send, ended, frames } = await connect();
+  const { cursors } = await service.as(anna).sync.getUserState({});
+  const subscribe = create(SyncRequestSchema, {
+    kind: { case: "subscribe", value: { streams: cursors } },
+  });
+  open(1, sync);
+  send({ streamId: 1, kind: Kind.MSG, payload: toBinary(SyncRequestSchema, subscribe) });
+  const { upsertFolder } = ChatService.method;
+  const folder = toBinary(upsertFolder.input, create(upsertFolder.input, { title: "Work" }));
+  open(3, upsertFolder);
+  send({ streamId: 3, kind: Kind.MSG, payload: folder });
+  await ended(3);
+  expect(frames.map(({ streamId, kind }) => [streamId, kind])).toEqual([
+    [1, Kind.MSG],
+    [3, Kind.MSG],
+    [3, Kind.END],
+  ]);
+  send({ streamId: 1, kind: Kind.HALF_CLOSE });
+  expect((await ended(1)).at(-1)?.status).toBeUndefined();
 });
 
 const withoutAnswer: [string, (client: Awaited<ReturnType<typeof connect>>) => void, number][] = [

@@ -11,6 +11,7 @@ import type {
   SyncResponse_SyncBatch as SyncBatch,
   SyncRequestSchema,
 } from "@proto/ulmera/v1/events/service_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { build } from "vite";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { WebSocket } from "ws";
@@ -154,6 +155,23 @@ test("two people lose the line while they write to each other", async () => {
   ];
   const { timelineId } = new Scene(service).chat(people);
   await writeThrough(service.url, people, timelineId, () => service.dropSockets());
+});
+
+test("a message whose answer got lost is sent again and written once", async () => {
+  const service = await startTestService();
+  const anna = await service.createUser({ name: "Anna" });
+  const { timelineId } = new Scene(service).chat([anna]);
+  const script = new Script(service.url, anna);
+  onTestFinished(() => {
+    script.stop();
+    return service.stop();
+  });
+  const { sendMessage } = TimelineService.method;
+  service.failNext(sendMessage, { afterEffect: true });
+  await script.write(timelineId, 1);
+  expect(service.calls(sendMessage).length).toBe(2);
+  const state = await service.as(anna).sync.getTimelineState({ timelineId });
+  expect(state.timeline?.lastMsgId).toBe(1n);
 });
 
 test("two people write to each other while the service is killed and started again", async () => {
