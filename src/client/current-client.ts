@@ -1,0 +1,167 @@
+import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
+import type { NotificationState } from "@proto/ulmera/v1/domain/notification_pb";
+import type { UserRelation, UserSettings } from "@proto/ulmera/v1/domain/user_pb";
+import type { EphemeralEvent } from "@proto/ulmera/v1/events/ephemeral_pb";
+import { TableStore } from "@/lib/store/table-store";
+import { type Readable, type Unsubscribe, ValueStore } from "@/lib/store/value-store";
+import { uuidToString } from "@/schema/ids";
+import type { TraceCarrier } from "@/telemetry/trace-carrier";
+import type { DialPhase, SyncPhase, TabRole } from "@/wire/phases";
+import type { PendingMessage } from "./queue/pending-message";
+import type { ConnectionState } from "./world/world";
+import type { WorldTables } from "./world/world-tables";
+import type { ActivityZone } from "./zones/activity-zone";
+import type { ChatsZone } from "./zones/chats-zone";
+import type { DeviceZone } from "./zones/device-zone";
+import type { FeedbackZone } from "./zones/feedback-zone";
+import type { InvitesZone } from "./zones/invites-zone";
+import type { MediaZone } from "./zones/media-zone";
+import type { PresenceZone } from "./zones/presence-zone";
+import type { TimelineZone } from "./zones/timeline/timeline-zone";
+import type { UsersZone } from "./zones/users-zone";
+
+/** What screens read: everything that the client knows, and the messages on their way. */
+export interface ClientStores extends WorldTables {
+  readonly selfId: Readable<string | null>;
+  readonly connection: Readable<ConnectionState>;
+  readonly settings: Readable<UserSettings | null>;
+  readonly notificationState: Readable<NotificationState | null>;
+  readonly newsUnread: Readable<number>;
+  /** Of this tab's own sync engine, which only one tab runs: `connection` tells it in all tabs. */
+  readonly syncPhase: Readable<SyncPhase>;
+  readonly reconnectPhase: Readable<DialPhase>;
+  /** By random id. */
+  readonly pendingMessages: TableStore<PendingMessage>;
+  /** By timeline: random ids. */
+  readonly pendingIdsByTimeline: TableStore<readonly string[]>;
+  /** The oldest first. */
+  pendingByTimeline(timelineId: string): PendingMessage[];
+  discardPending(randomId: string): void;
+  retryPending(randomId: string): void;
+}
+
+/** The operations of a zone. In a second tab something else offers the same ones. */
+type Operations<Zone> = Pick<Zone, keyof Zone>;
+
+/** The client of a signed-in user, or of a guest in a call, as the page uses it. */
+export interface UlmeraClient {
+  readonly stores: ClientStores;
+  /** A guest has no account. */
+  readonly guestMode: boolean;
+  readonly role: TabRole;
+  readonly reconnect: {
+    /** Epoch milliseconds. */
+    readonly nextRetryAt: Readable<number | null>;
+    /** Dials at once if it waits for the next try. */
+    retryNow(): void;
+  };
+
+  readonly activity: Operations<ActivityZone>;
+  readonly chats: Operations<ChatsZone>;
+  readonly device: Operations<DeviceZone>;
+  readonly feedback: Operations<FeedbackZone>;
+  readonly invites: Operations<InvitesZone>;
+  readonly media: Operations<MediaZone>;
+  readonly presence: Operations<PresenceZone>;
+  readonly timeline: Operations<TimelineZone>;
+  readonly users: Operations<UsersZone>;
+
+  openChat(chatId: string): Promise<void>;
+  closeChat(chatId: string): Promise<void>;
+  /** Called with the number of a newer build that runs in another tab. */
+  onSuperseded(listener: (build: number) => void): Unsubscribe;
+  /** What the work starts before its first pause becomes a part of the given operation. */
+  withTelemetryContext<Result>(context: TraceCarrier, work: () => Result): Result;
+
+  start(): Promise<void>;
+  /** For good: the next session has a client of its own. */
+  stop(): Promise<void>;
+}
+
+/** The page's one client; null while nobody is signed in. */
+export const clientAtom = new ValueStore<UlmeraClient | null>(null);
+
+/** What screens listen to while there is no client. */
+export const emptyTableAtom = new TableStore<never>();
+export const nullValueAtom = new ValueStore<null>(null);
+
+export const ulmeraOrNull = (): UlmeraClient | null => clientAtom.get();
+
+export function ulmera(): UlmeraClient {
+  const client = clientAtom.get();
+  if (!client) throw new Error("ulmera(): клиент не инициализирован (разлогинен?)");
+  return client;
+}
+
+type EphemeralListener = (event: EphemeralEvent) => void;
+
+/** Whoever builds a client passes its short-lived events on to these. */
+export const ephemeralListeners = new Set<EphemeralListener>();
+
+/** Hears the short-lived events of every client that the page will have. */
+export function subscribeEphemeral(listener: EphemeralListener): Unsubscribe {
+  ephemeralListeners.add(listener);
+  return () => ephemeralListeners.delete(listener);
+}
+
+/** Whose profile card is open. */
+export const profilePeekUserId = new ValueStore<string | null>(null);
+export const openProfilePeek = (userId: string): void => profilePeekUserId.set(userId);
+export const closeProfilePeek = (): void => profilePeekUserId.set(null);
+
+/** By person: what the user may do with them, as far as somebody asked. */
+export const dmRelations = new TableStore<UserRelation>();
+
+export function setDmRelation(
+  userId: string | null | undefined,
+  relation: UserRelation | null | undefined,
+): void {
+  if (userId && relation) dmRelations.setKey(userId, relation);
+}
+
+/** Relations are one user's own, and blocking or unblocking a person changes theirs. */
+function keepRelationsOf(client: UlmeraClient): () => void {
+  const stopListening = client.stores.blocks.listen((userId) => {
+    if (userId === undefined) dmRelations.clear();
+    else dmRelations.delKey(userId);
+  });
+  return () => {
+    stopListening();
+    dmRelations.clear();
+    closeProfilePeek();
+  };
+}
+
+let forgetClient = (): void => {};
+clientAtom.listen((client) => {
+  forgetClient();
+  forgetClient = client ? keepRelationsOf(client) : () => {};
+});
+
+/** One person waits for the other's permission to write. */
+export const hasDmRequest = (
+  invites: Iterable<Invite>,
+  fromUserId: string,
+  toUserId: string,
+): boolean =>
+  [...invites].some(
+    ({ kind }) =>
+      kind.case === "dmRequest" &&
+      uuidToString(kind.value.fromUserId) === fromUserId &&
+      uuidToString(kind.value.toUserId) === toUserId,
+  );
+
+export type DmRelationState = "blocked" | "restricted" | "requested" | "request" | "write";
+
+/** What a profile offers in place of "write a message". */
+export function dmRelationState(known: {
+  relation?: UserRelation | null;
+  blocked: boolean;
+  requested: boolean;
+}): DmRelationState {
+  const { relation, blocked, requested } = known;
+  if (blocked || relation?.blockedByMe) return "blocked";
+  if (relation && !relation.canDm) return "restricted";
+  if (requested) return "requested";
+  return relation && !relation.dmInstant ? "request" : "write";
+}
