@@ -1,0 +1,141 @@
+import type { OperationTelemetry } from "@/telemetry/operations";
+import type { TraceCarrier } from "@/telemetry/trace-carrier";
+import { coreLog } from "@/wire/core-logger";
+import { UlmeraError } from "@/wire/ulmera-error";
+import { meaningOf } from "./failure-meaning";
+import { IntentStore, type IntentStoreOptions } from "./intent-store";
+import { RetryPause } from "./retry-pause";
+
+export type IntentQueueOptions<Value> = IntentStoreOptions<Value> & {
+  /** Resolves when the service has taken the value. */
+  send(key: string, value: Value): Promise<void>;
+};
+
+/**
+ * Delivers values of which only the latest counts: how far somebody has read, his draft, his
+ * reactions. A key has one request on its way at a time, and then one more if it changed meanwhile.
+ */
+export class IntentQueue<Value> {
+  readonly #kind: string;
+  readonly #send: (key: string, value: Value) => Promise<void>;
+  readonly #telemetry: OperationTelemetry;
+  readonly #store: IntentStore<Value>;
+  /** What the service hasn't taken yet. */
+  readonly #values = new Map<string, Value>();
+  readonly #traces = new Map<string, TraceCarrier>();
+  readonly #inFlight = new Set<string>();
+  readonly #pause = new RetryPause(() => void this.pump());
+  readonly #unregister: () => void;
+  #isStopped = false;
+
+  constructor(options: IntentQueueOptions<Value>) {
+    this.#kind = options.kind;
+    this.#send = options.send;
+    this.#telemetry = options.telemetry;
+    this.#store = new IntentStore(options);
+    this.#unregister = this.#telemetry.state(`queue.intents.${this.#kind}`, () => ({
+      pending: this.#values.size,
+      inflight: this.#inFlight.size,
+      persisting: this.#store.writing,
+      retryDelayMs: this.#pause.delayMs,
+      retryScheduled: this.#pause.isRunning,
+      keys: [...this.#values.keys()],
+    }));
+  }
+
+  /** Takes the place of an earlier value that isn't delivered yet. */
+  set(key: string, value: Value): void {
+    const operation = this.#telemetry.start(`queue.intent.${this.#kind}.set`, { key });
+    this.#values.set(key, value);
+    this.#traces.set(key, operation.context);
+    void this.#store.put(key, value, operation.context).then(() => operation.end());
+    void this.pump();
+  }
+
+  /** Keeps a larger value that isn't delivered yet. */
+  setMax(this: IntentQueue<bigint>, key: string, value: bigint): void {
+    const held = this.#values.get(key);
+    if (held === undefined || value > held) this.set(key, value);
+  }
+
+  /** Goes on with what an earlier page didn't get delivered. */
+  restore(): Promise<void> {
+    return this.#telemetry.run(`queue.intent.${this.#kind}.restore`, async () => {
+      for await (const { key, value, trace } of this.#store.loadAll()) {
+        if (this.#values.has(key)) continue;
+        this.#values.set(key, value);
+        this.#traces.set(key, trace);
+      }
+      if (this.#values.size > 0) this.kick();
+    });
+  }
+
+  /** Something changed for the better: tries at once, and soon again. */
+  kick(): void {
+    this.#pause.reset();
+    void this.pump();
+  }
+
+  /** Several may run at once; each leaves alone what another is delivering. */
+  async pump(): Promise<void> {
+    for (const key of [...this.#values.keys()]) {
+      while (!this.#isStopped && this.#values.has(key) && !this.#inFlight.has(key)) {
+        if (!(await this.#deliver(key, this.#values.get(key) as Value))) break;
+      }
+    }
+  }
+
+  /** For good: the next session has queues of its own. */
+  stop(): void {
+    this.#isStopped = true;
+    this.#pause.stop();
+    this.#unregister();
+  }
+
+  /** False when the value has to wait for the next try. */
+  async #deliver(key: string, value: Value): Promise<boolean> {
+    const kind = this.#kind;
+    const links = [this.#traces.get(key) ?? {}];
+    const name = `queue.intent.${kind}.delivery`;
+    const operation = this.#telemetry.start(name, { key }, undefined, links);
+    this.#inFlight.add(key);
+    try {
+      await operation.run(() => this.#send(key, value));
+      this.#pause.reset();
+      await this.#forget(key, value);
+      operation.event("queue.intent.confirmed", { kind, key });
+      operation.end();
+      return true;
+    } catch (cause) {
+      const error = UlmeraError.from(cause);
+      operation.end(error);
+      if (this.#isStopped) return false;
+      if (meaningOf(error) !== "refused") {
+        this.#retryLater(key);
+        return false;
+      }
+      coreLog.warn("intent: rejected, dropped", { kind, key }, error);
+      this.#telemetry.event("queue.intent.rejected", { kind, key });
+      await this.#forget(key, value);
+      return true;
+    } finally {
+      this.#inFlight.delete(key);
+    }
+  }
+
+  #retryLater(key: string): void {
+    // Many keys fail together when the line is lost: that is one failure.
+    if (this.#pause.isRunning) return;
+    const { delayMs } = this.#pause;
+    this.#telemetry.event("queue.intent.retry.scheduled", { kind: this.#kind, key, delayMs });
+    this.#pause.start();
+  }
+
+  /** Unless a newer value took its place. */
+  async #forget(key: string, value: Value): Promise<void> {
+    if (this.#values.get(key) !== value) return;
+    this.#values.delete(key);
+    this.#traces.delete(key);
+    await this.#store.del(key);
+  }
+}

@@ -1,0 +1,97 @@
+import { fromBinary, toBinary } from "@bufbuild/protobuf";
+import { SendMessageRequestSchema } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { coreLog } from "@/wire/core-logger";
+import { PendingState } from "@/wire/phases";
+import { jsonCodec } from "../cache/codecs";
+import type { StorageTable } from "../cache/storage";
+import type { PendingMessage, PreparedMedia } from "./pending-message";
+
+const MAX_BLOB_BYTES = 32 * 1024 * 1024;
+
+type OutboxRecord = {
+  requestBytes: Uint8Array;
+  entry: Omit<PendingMessage, "request" | "error" | "state">;
+  /** Their files lie in a table of their own. */
+  payloads?: Omit<PreparedMedia, "blob" | "localUrl">[];
+};
+
+export type StoredMessage = { message: PendingMessage; media: readonly PreparedMedia[] };
+export type OutboxStore = ReturnType<typeof createOutboxStore>;
+
+const codec = jsonCodec<OutboxRecord>();
+const blobKey = (randomId: string, index: number) => `${randomId}:${index}`;
+
+/** Keeps outgoing messages with their attachments, so that they are sent even after a reload. */
+export function createOutboxStore(
+  records: StorageTable<Uint8Array>,
+  blobs: StorageTable<Blob>,
+  { maxBlobBytes = MAX_BLOB_BYTES } = {},
+) {
+  async function del(randomId: string): Promise<void> {
+    // The record first: whatever fails afterwards, the message won't be sent again.
+    await records.del(randomId);
+    for (let index = 0; await blobs.get(blobKey(randomId, index)); index++) {
+      await blobs.del(blobKey(randomId, index));
+    }
+  }
+
+  async function load(bytes: Uint8Array): Promise<StoredMessage> {
+    const { requestBytes, entry, payloads = [] } = codec.decode(bytes);
+    const media = payloads.map(async (payload, index) => {
+      const key = blobKey(entry.randomId, index);
+      const blob = await blobs.get(key);
+      if (!blob) throw new Error(`outbox: blob missing for ${key}`);
+      return { ...payload, blob };
+    });
+    const message = {
+      ...entry,
+      attachments: entry.attachments?.map((attachment) => ({ ...attachment, localUrl: undefined })),
+      request: fromBinary(SendMessageRequestSchema, requestBytes),
+      state: PendingState.Pending,
+      error: null,
+    };
+    return { message, media: await Promise.all(media) };
+  }
+
+  return {
+    del,
+
+    /** Files are written once; later changes of the message leave them as they are. */
+    async put(
+      message: PendingMessage,
+      media: readonly PreparedMedia[],
+      { withBlobs }: { withBlobs: boolean },
+    ): Promise<void> {
+      const { request, error: _, state: __, ...entry } = message;
+      if (media.some(({ blob }) => blob.size > maxBlobBytes)) {
+        const { randomId } = message;
+        coreLog.warn("outbox: attachment over persist limit, ghost is session-only", { randomId });
+        await del(randomId);
+        return;
+      }
+      if (withBlobs) {
+        for (const [index, { blob }] of media.entries()) {
+          await blobs.set(blobKey(message.randomId, index), blob);
+        }
+      }
+      const payloads = media.map(({ blob: _, localUrl: __, ...payload }) => payload);
+      const requestBytes = toBinary(SendMessageRequestSchema, request);
+      const record = { requestBytes, entry, ...(payloads.length > 0 && { payloads }) };
+      await records.set(message.randomId, codec.encode(record));
+    },
+
+    /** The oldest first. What can't be read is dropped. */
+    async loadAll(): Promise<StoredMessage[]> {
+      const stored: StoredMessage[] = [];
+      for (const [randomId, bytes] of Object.entries(await records.getAll())) {
+        try {
+          stored.push(await load(bytes));
+        } catch (error) {
+          coreLog.warn("outbox: corrupt record dropped", { randomId }, error);
+          await del(randomId).catch(() => {});
+        }
+      }
+      return stored.sort((a, b) => a.message.queuedAtMs - b.message.queuedAtMs);
+    },
+  };
+}

@@ -1,0 +1,52 @@
+import type { TableStore } from "@/lib/store/table-store";
+import { coreLog } from "@/wire/core-logger";
+import { KeyedWrites } from "./keyed-writes";
+import type { OutboxStore, StoredMessage } from "./outbox-store";
+import type { PendingMessage, PreparedMedia } from "./pending-message";
+
+/** Keeps the stored messages in step with those that wait, once there is a store. */
+export class Outbox {
+  readonly #pending: TableStore<PendingMessage>;
+  readonly #mediaOf: (randomId: string) => readonly PreparedMedia[];
+  readonly #writes = new KeyedWrites();
+  #store: OutboxStore | null = null;
+
+  constructor(
+    pending: TableStore<PendingMessage>,
+    mediaOf: (randomId: string) => readonly PreparedMedia[],
+  ) {
+    this.#pending = pending;
+    this.#mediaOf = mediaOf;
+  }
+
+  /** What waits already is stored too. */
+  attach(store: OutboxStore): void {
+    this.#store = store;
+    for (const randomId of this.#pending.keys()) this.save(randomId, { withBlobs: true });
+  }
+
+  async loadAll(): Promise<StoredMessage[]> {
+    return (await this.#store?.loadAll()) ?? [];
+  }
+
+  save(randomId: string, { withBlobs } = { withBlobs: false }): void {
+    this.#write(randomId, "outbox: put failed", async (store) => {
+      const message = this.#pending.get(randomId);
+      // Delivered before its turn came: written now, it would be sent again at the next start.
+      if (message) await store.put(message, this.#mediaOf(randomId), { withBlobs });
+    });
+  }
+
+  remove(randomId: string): void {
+    this.#write(randomId, "outbox: del failed", (store) => store.del(randomId));
+  }
+
+  /** A message that can't be stored is sent all the same. */
+  #write(randomId: string, warning: string, write: (store: OutboxStore) => Promise<void>): void {
+    const store = this.#store;
+    if (!store) return;
+    this.#writes
+      .run(randomId, () => write(store))
+      .catch((error) => coreLog.warn(warning, { randomId }, error));
+  }
+}

@@ -1,0 +1,276 @@
+import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { ValueStore } from "@/lib/store/value-store";
+import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { OperationTelemetry } from "@/telemetry/operations";
+import type { TraceCarrier } from "@/telemetry/trace-carrier";
+import { coreLog } from "@/wire/core-logger";
+import { PendingState } from "@/wire/phases";
+import { UlmeraError } from "@/wire/ulmera-error";
+import { floodWaitSeconds } from "../errors/domain-details";
+import { AttachmentUploads, type UploadAttachment } from "./attachment-uploads";
+import { EchoContexts } from "./echo-contexts";
+import { meaningOf } from "./failure-meaning";
+import { Outbox } from "./outbox";
+import type { OutboxStore } from "./outbox-store";
+import type { PendingMessage, PreparedMedia } from "./pending-message";
+import { PendingMessages } from "./pending-messages";
+import { RetryPause } from "./retry-pause";
+
+/** After so many tries in a row that failed for no known reason, a message lets the others pass. */
+const MOST_UNCLEAR_FAILURES = 10;
+
+export type SendQueueOptions = {
+  /** Resolves when the service has the message. */
+  send(request: SendMessageRequest, message: PendingMessage): Promise<unknown>;
+  upload?: UploadAttachment;
+  telemetry?: OperationTelemetry;
+  /** Epoch milliseconds. */
+  now?: () => number;
+};
+
+type NewMessage = Pick<
+  PendingMessage,
+  "timelineId" | "request" | "trace" | "scheduleAtMs" | "attachments"
+>;
+
+/**
+ * Holds every outgoing message until the service has it, and sends one at a time, the oldest first.
+ *
+ * idle → draining: a message came, or `kick`
+ * draining → idle: nothing is left to send
+ * draining → pausing: the line is down; the next message, `kick` or the end of the pause go on
+ * draining → flood pause: the service wants no messages for a time, and nothing cuts that short
+ * any → stopped: the session is over; its messages must never go out under another one
+ */
+export class SendQueue {
+  readonly draining = new ValueStore(false);
+
+  readonly #send: SendQueueOptions["send"];
+  readonly #telemetry: OperationTelemetry;
+  readonly #now: () => number;
+  readonly #messages = new PendingMessages();
+  readonly #uploads: AttachmentUploads;
+  readonly #outbox: Outbox;
+  readonly #echoes = new EchoContexts();
+  readonly #pause = new RetryPause(() => this.drain());
+  readonly #unclearFailures = new Map<string, number>();
+  /** Every message that was ever here: what is read from the outbox may be gone by then. */
+  readonly #knownIds = new Set<string>();
+  #floodTimer: ReturnType<typeof setTimeout> | undefined;
+  #lastQueuedAtMs = 0;
+  #isStopped = false;
+
+  constructor({ send, upload, telemetry, now }: SendQueueOptions) {
+    this.#send = send;
+    this.#telemetry = telemetry ?? new OperationTelemetry();
+    this.#now = now ?? Date.now;
+    const { rows } = this.#messages;
+    this.#uploads = new AttachmentUploads(this.#messages, upload, (id) => this.#outbox.save(id));
+    this.#outbox = new Outbox(rows, (randomId) => this.#uploads.mediaOf(randomId));
+  }
+
+  /** The messages by random id. */
+  get pending() {
+    return this.#messages.rows;
+  }
+
+  /** The random ids of each timeline's messages, in the order in which they were written. */
+  get pendingIdsByTimeline() {
+    return this.#messages.idsByTimeline;
+  }
+
+  /** Keeps the messages there from now on. */
+  attachOutbox(store: OutboxStore): void {
+    this.#outbox.attach(store);
+  }
+
+  /** Goes on with what an earlier page didn't get sent. */
+  async restore(): Promise<void> {
+    const stored = await this.#outbox.loadAll();
+    const unknown = stored.filter(({ message }) => !this.#knownIds.has(message.randomId));
+    for (const { message, media } of unknown) this.#hold(message, media);
+    if (unknown.length > 0) this.kick();
+  }
+
+  enqueue(timelineId: string, request: SendMessageRequest, trace: TraceCarrier = {}): string {
+    return this.#enqueue({ timelineId, request, trace }, []);
+  }
+
+  enqueueWithMedia(
+    timelineId: string,
+    request: SendMessageRequest,
+    media: readonly PreparedMedia[],
+    { scheduleAtMs }: { scheduleAtMs?: number } = {},
+    trace: TraceCarrier = {},
+  ): string {
+    const attachments = media.map(({ fileName, mime, blob, kind, localUrl, image }) => {
+      return { name: fileName, mime, size: blob.size, kind, localUrl, ...image, progress: 0 };
+    });
+    const withoutFiles = media.length > 0 ? { ...request, files: [] } : request;
+    const fields = { timelineId, request: withoutFiles, trace, scheduleAtMs, attachments };
+    return this.#enqueue(fields, media);
+  }
+
+  /** The message came back over the stream: the service has it, whatever the call will say. */
+  confirm(randomId: string): void {
+    const context = this.#echoes.take(randomId, this.#now());
+    const optimisticPending = this.pending.has(randomId);
+    if (!optimisticPending && !context) return;
+    const operation = this.#telemetry.start(
+      "queue.authoritative.echo",
+      { randomId, optimisticPending },
+      undefined,
+      context ? [context.delivery, context.origin] : [],
+    );
+    operation.event("queue.confirmed", { randomId });
+    this.#drop(randomId);
+    operation.end();
+  }
+
+  /** Ends the upload and forgets the message. */
+  cancelMedia(randomId: string): void {
+    this.#telemetry.event("queue.cancelled", { randomId });
+    this.#drop(randomId);
+  }
+
+  discard(randomId: string): void {
+    this.#telemetry.event("queue.discarded", { randomId });
+    this.#drop(randomId);
+  }
+
+  /** Sends a rejected message again. */
+  retry(randomId: string): void {
+    if (this.pending.get(randomId)?.state !== PendingState.Rejected) return;
+    this.#telemetry.event("queue.retry.requested", { randomId });
+    this.#messages.change(randomId, { state: PendingState.Pending, error: null });
+    this.kick();
+  }
+
+  /** The oldest first. */
+  byTimeline(timelineId: string): PendingMessage[] {
+    return this.#messages.ofTimeline(timelineId);
+  }
+
+  /** Something changed for the better: tries at once, and soon again. */
+  kick(): void {
+    this.#pause.reset();
+    this.drain();
+  }
+
+  drain(): void {
+    if (this.draining.get() || this.#floodTimer || this.#isStopped) return;
+    this.draining.set(true);
+    void this.#sendAll();
+  }
+
+  /** For good: the next session has a queue of its own. What wasn't sent stays in the outbox. */
+  stop(): void {
+    this.#isStopped = true;
+    this.#pause.stop();
+    clearTimeout(this.#floodTimer);
+    this.#uploads.stop();
+  }
+
+  #enqueue(fields: NewMessage, media: readonly PreparedMedia[]): string {
+    const randomId = uuidToString(fields.request.randomId) ?? randomUuid();
+    const request = { ...fields.request, randomId: uuidFromString(randomId) };
+    const queuedAtMs = Math.max(this.#now(), this.#lastQueuedAtMs + 1);
+    const state = PendingState.Pending;
+    this.#hold({ ...fields, request, randomId, state, error: null, queuedAtMs }, media);
+    const { timelineId } = fields;
+    const attachments = media.length || undefined;
+    this.#telemetry.event("queue.enqueued", { randomId, timelineId, attachments });
+    this.#outbox.save(randomId, { withBlobs: true });
+    this.#uploads.warmUp();
+    this.drain();
+    return randomId;
+  }
+
+  #hold(message: PendingMessage, media: readonly PreparedMedia[]): void {
+    this.#knownIds.add(message.randomId);
+    this.#lastQueuedAtMs = Math.max(this.#lastQueuedAtMs, message.queuedAtMs);
+    this.#uploads.hold(message.randomId, media);
+    this.#messages.add(message);
+  }
+
+  #drop(randomId: string): void {
+    const message = this.pending.get(randomId);
+    if (!message) return;
+    this.#messages.remove(message);
+    this.#uploads.forget(randomId);
+    this.#unclearFailures.delete(randomId);
+    this.#outbox.remove(randomId);
+  }
+
+  async #sendAll(): Promise<void> {
+    try {
+      for (;;) {
+        const [next] = this.#messages.waiting();
+        if (!next || !(await this.#deliver(next))) return;
+      }
+    } finally {
+      this.draining.set(false);
+    }
+  }
+
+  /** False when the queue has to wait before it goes on. */
+  async #deliver(message: PendingMessage): Promise<boolean> {
+    const { randomId, timelineId, trace, queuedAtMs } = message;
+    const atMs = this.#now();
+    const about = { randomId, timelineId, queuedForMs: atMs - queuedAtMs };
+    const operation = this.#telemetry.start("queue.delivery", about, undefined, [trace]);
+    this.#echoes.note(randomId, { origin: trace, delivery: operation.context, atMs });
+    this.#uploads.warmUp();
+    try {
+      const request = await this.#uploads.requestOf(randomId);
+      if (request && !this.#isStopped) {
+        await this.#send(request, { ...message, trace: operation.context });
+        operation.event("queue.accepted", { randomId });
+        this.#drop(randomId);
+        operation.event("queue.optimistic.settled", { randomId, source: "rpc" });
+        this.#pause.reset();
+      }
+      operation.end();
+      return !this.#isStopped;
+    } catch (cause) {
+      const error = UlmeraError.from(cause);
+      operation.end(error);
+      return !this.#isStopped && this.#goesOnAfter(randomId, error);
+    }
+  }
+
+  #goesOnAfter(randomId: string, error: UlmeraError): boolean {
+    const floodSeconds = floodWaitSeconds(error);
+    if (floodSeconds !== null) {
+      this.#pauseForFlood(randomId, Math.max(1, floodSeconds) * 1000);
+      return false;
+    }
+    // Cancelled meanwhile, or confirmed by its echo.
+    if (!this.pending.has(randomId)) return true;
+    if (this.#isWorthRetrying(randomId, error)) {
+      const { delayMs } = this.#pause;
+      this.#telemetry.event("queue.retry.scheduled", { delayMs, code: error.code });
+      this.#pause.start();
+      return false;
+    }
+    coreLog.warn("send rejected", { randomId, message: error.message });
+    this.#unclearFailures.delete(randomId);
+    this.#messages.change(randomId, { state: PendingState.Rejected, error });
+    return true;
+  }
+
+  #isWorthRetrying(randomId: string, error: UlmeraError): boolean {
+    const meaning = meaningOf(error);
+    const failures = meaning === "unclear" ? (this.#unclearFailures.get(randomId) ?? 0) + 1 : 0;
+    this.#unclearFailures.set(randomId, failures);
+    return meaning !== "refused" && failures < MOST_UNCLEAR_FAILURES;
+  }
+
+  #pauseForFlood(randomId: string, delayMs: number): void {
+    coreLog.warn("send flood-paused", { randomId, delayMs });
+    this.#floodTimer = setTimeout(() => {
+      this.#floodTimer = undefined;
+      this.drain();
+    }, delayMs);
+  }
+}
