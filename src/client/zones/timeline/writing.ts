@@ -1,0 +1,42 @@
+import { create } from "@bufbuild/protobuf";
+import { type Draft, DraftSchema, type FormattedText } from "@proto/ulmera/v1/domain/timeline_pb";
+import { TypingKind } from "@proto/ulmera/v1/events/ephemeral_pb";
+import { uuidFromString } from "@/schema/ids";
+import type { TimelineContext } from "./context";
+import { type MsgId, toOptionalMsgId } from "./msg-id";
+
+/** What happens while somebody writes: his draft is kept, and the others see him type. */
+export function writing({ world, rpc, intents, run }: TimelineContext) {
+  const { drafts } = world.tables;
+  return {
+    setTyping: (timelineId: string, kind = TypingKind.TEXT) =>
+      run("setTyping", async (call) => {
+        // A hint that is old in a moment: nothing is done about a lost one.
+        await rpc.setTyping({ timelineId: uuidFromString(timelineId), kind }, call).catch(() => {});
+      }),
+
+    setDraft: (timelineId: string, text: FormattedText, replyToMsgId?: MsgId) =>
+      run("setDraft", async () => {
+        const draft = create(DraftSchema, {
+          timelineId: uuidFromString(timelineId),
+          text,
+          replyToMsgId: toOptionalMsgId(replyToMsgId),
+        });
+        drafts.setKey(timelineId, draft);
+        intents().draftIntents.set(timelineId, draft);
+      }),
+
+    clearDraft: (timelineId: string) =>
+      run("clearDraft", async () => {
+        const draft = create(DraftSchema, { timelineId: uuidFromString(timelineId) });
+        drafts.delKey(timelineId);
+        intents().draftIntents.set(timelineId, draft);
+      }),
+
+    sendDraft: (timelineId: string, draft: Draft) =>
+      run("sendDraft", async (call) => {
+        if (draft.text?.text) await rpc.setDraft({ draft }, call);
+        else await rpc.clearDraft({ timelineId: uuidFromString(timelineId) }, call);
+      }),
+  };
+}
