@@ -76,7 +76,7 @@ export class TestService {
     this.#options.port = Number(new URL(this.url).port);
   }
 
-  /** Drops everything as a crash would; the data stays. */
+  /** Cuts everybody off, as a crash would; the data stays. */
   async kill(): Promise<void> {
     const service = this.#running;
     this.#service = undefined;

@@ -12,7 +12,7 @@ type FrameFields = Omit<MessageInitShape<typeof FrameSchema>, "streamId" | "$typ
 /** What the service may write to one call: messages and credit, then exactly one end. */
 export class CallLine {
   readonly #write: (frame: FrameFields) => void;
-  #onEnd: (() => void)[] = [];
+  readonly #onEnd: (() => void)[] = [];
   #isOver = false;
 
   constructor(write: (frame: FrameFields) => void) {
@@ -43,8 +43,10 @@ export class CallLine {
     for (const callback of this.#onEnd.splice(0)) callback();
   }
 
+  /** Calls back once the call is over, at once if it is already. */
   onEnd(callback: () => void): void {
-    this.#onEnd.push(callback);
+    if (this.#isOver) callback();
+    else this.#onEnd.push(callback);
   }
 }
 

@@ -178,3 +178,26 @@ test("only clients that speak the protocol get a connection, and only with messa
   const [code] = await once(socket, "close");
   expect(code).toBe(1009);
 });
+
+test("who leaves two pings without an answer is cut off", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const own = await startTestService();
+  const [deaf, awake] = [false, true].map(
+    (autoPong) => new WebSocket(new URL("ws", own.url), WSRPC_SUBPROTOCOL, { autoPong }),
+  ) as [WebSocket, WebSocket];
+  await Promise.all([once(deaf, "open"), once(awake, "open")]);
+  for (let count = 0; count < 2; count++) {
+    const pinged = Promise.all([once(deaf, "ping"), once(awake, "ping")]);
+    vi.advanceTimersByTime(30_000);
+    await pinged;
+    // What comes back on this connection tells that its answer has arrived.
+    awake.ping();
+    await once(awake, "pong");
+  }
+  const cut = once(deaf, "close");
+  vi.advanceTimersByTime(30_000);
+  await cut;
+  expect(awake.readyState).toBe(WebSocket.OPEN);
+  await own.stop();
+  vi.useRealTimers();
+});

@@ -195,7 +195,7 @@ export class SyncStream {
       this.#notes.push({ case: "error", value: { kind } });
       return;
     }
-    this.#focus = new Set(userIds.map(idText));
+    this.#focus = new Set(userIds.map(idText).filter(Boolean));
     this.#changedPresences.clear();
     for (const userId of this.#focus) this.#changedPresences.add(userId);
   }
