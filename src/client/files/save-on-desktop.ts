@@ -1,0 +1,76 @@
+import { once } from "@/lib/once";
+import { appTelemetry } from "@/telemetry/app-telemetry";
+import { invokeDesktop } from "@/telemetry/invoke-desktop";
+import type { OperationHandle } from "@/telemetry/operations";
+import { pageLog } from "@/telemetry/page-log";
+import { ulmera } from "../current-client";
+import { downloadAddress } from "./download";
+import { rememberSavedPath } from "./saved-paths";
+import { finishTransfer, progressTransfer, startTransfer } from "./transfers";
+
+type DesktopSave = { operation: OperationHandle; received: number; isCancelled: boolean };
+type DownloadProgress = { key: string; received: number; total: number };
+type DownloadEnd = { key: string; state: "done" | "canceled" | "error"; path?: string };
+
+/** By transfer: what the host hasn't finished yet. */
+const running = new Map<string, DesktopSave>();
+
+export const isDesktopSaveRunning = (key: string): boolean => running.has(key);
+
+/** The host fetches the file itself and puts it into its folder. */
+export async function saveFileDesktop(
+  fileId: string,
+  fileName: string,
+  key: string,
+): Promise<void> {
+  attachDesktopDownloadEvents();
+  const operation = appTelemetry.operation("media.save", { fileId, platform: "desktop" });
+  const save = { operation, received: 0, isCancelled: false };
+  running.set(key, save);
+  startTransfer(key, { kind: "save", name: fileName, received: 0, total: 0 });
+  try {
+    const url = await downloadAddress(ulmera(), fileId, "original", operation);
+    if (save.isCancelled) endSave({ key, state: "canceled" });
+    else await invokeDesktop("download_to_folder", { url, fileName, key }, operation.context);
+  } catch (error) {
+    pageLog("web", "error", "[downloads] desktop save failed", { error: String(error), fileId });
+    endSave({ key, state: "error" }, error);
+  }
+}
+
+export function cancelDesktopSave(key: string): void {
+  const save = running.get(key);
+  if (!save) return;
+  save.isCancelled = true;
+  invokeDesktop("download_cancel", { key }).catch(() => {
+    // The host has reported it, and the download goes on.
+  });
+}
+
+/** Once for the page's life: the host reports by events. */
+const attachDesktopDownloadEvents = once(() => {
+  const bridge = globalThis.desktopBridge;
+  bridge?.on("download_progress", ({ key, received, total }: DownloadProgress) => {
+    const save = running.get(key);
+    if (save && received > save.received) {
+      save.received = received;
+      save.operation.progress();
+    }
+    progressTransfer(key, received, total);
+  });
+  bridge?.on("download_done", (end: DownloadEnd) => endSave(end));
+});
+
+function endSave({ key, state, path }: DownloadEnd, failure: unknown = failureOf(state)): void {
+  running.get(key)?.operation.end(failure);
+  running.delete(key);
+  finishTransfer(key, state, path ? { savedPath: path } : {});
+  if (state === "done" && path && key.endsWith(":save")) {
+    rememberSavedPath(key.slice(0, -":save".length), path);
+  }
+}
+
+function failureOf(state: DownloadEnd["state"]): Error | undefined {
+  if (state === "canceled") return new DOMException("Download cancelled", "AbortError");
+  return state === "error" ? new Error("Desktop download failed") : undefined;
+}

@@ -1,0 +1,35 @@
+import { useEffect, useMemo, useState } from "react";
+import { useRow, useValue } from "@/lib/store/hooks";
+import { clientAtom, emptyTableAtom } from "../current-client";
+import { localPreviewUrl, type MediaUrlOptions, mediaKey, resolveMediaUrl } from "./media-url";
+import { blobCache } from "./page-blob-cache";
+
+/** An address that shows the file: undefined while it is fetched, null when there is none. */
+export function useMediaUrl(
+  fileId: string | null | undefined,
+  { kind = "preview", bucket = "media", originalFallback = true }: MediaUrlOptions = {},
+): string | null | undefined {
+  const client = useValue(clientAtom);
+  // Variants are made after the upload: when some appear, what couldn't be had before may be there.
+  const variants = useRow(client?.stores.files ?? emptyTableAtom, fileId)?.variants.length;
+  const request = useMemo(() => {
+    if (!client || !fileId) return null;
+    const readyUrl = localPreviewUrl(fileId) ?? blobCache.peekUrl(bucket, mediaKey(fileId, kind));
+    return { client, fileId, kind, bucket, originalFallback, variants, readyUrl };
+  }, [client, fileId, kind, bucket, originalFallback, variants]);
+  const [resolved, setResolved] = useState<{ request: object; url: string | null } | null>(null);
+
+  useEffect(() => {
+    if (!request || request.readyUrl) return;
+    let isCurrent = true;
+    void resolveMediaUrl(request.client, request.fileId, request).then((url) => {
+      if (isCurrent) setResolved({ request, url });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [request]);
+
+  if (!request) return null;
+  return request.readyUrl ?? (resolved?.request === request ? resolved.url : undefined);
+}
