@@ -69,9 +69,12 @@ export class Connection {
   }
 }
 
+/** A longer time would overflow the timer and end at once. */
+const LONGEST_MS = 2 ** 31 - 1;
+
 function endAfter(line: CallLine, timeoutMs: number): void {
   if (!(timeoutMs > 0)) return;
   const status = { code: StatusCode.DeadlineExceeded, message: "deadline exceeded" };
-  const timer = setTimeout(() => line.end(status), timeoutMs);
+  const timer = setTimeout(() => line.end(status), Math.min(timeoutMs, LONGEST_MS));
   line.onEnd(() => clearTimeout(timer));
 }

@@ -29,6 +29,7 @@ export class RpcServer {
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     const refusal = this.#refusalOf(request);
     if (refusal) {
+      socket.on("error", () => {}); // Who is gone already needs no answer.
       socket.end(`HTTP/1.1 ${refusal}\r\nConnection: close\r\n\r\n`);
       return;
     }

@@ -33,7 +33,7 @@ export function userStateOf(tx: Transaction, me: string): { state: State; stream
     lastMessages: tables.messages.where(
       `rowid IN (SELECT (SELECT rowid FROM messages WHERE timeline = value AND deleted = 0
         ORDER BY id DESC LIMIT 1) FROM json_each(?))`,
-      JSON.stringify(timelines.flatMap(({ id, lastMsgId }) => (lastMsgId ? idText(id) : []))),
+      JSON.stringify(timelineIds),
     ),
     calls,
     callParticipants: tables.callParticipants.where(
