@@ -96,7 +96,7 @@ test("lifting the finger that opened a menu presses nothing", async ({ browser }
 
 test("a sheet is pulled down from where nothing scrolls", async ({ browser }) => {
   const page = await openKit(browser, phone);
-  await button(page, "Emoji").last().tap();
+  await button(page, "Emoji").tap();
   const sheet = page.getByRole("dialog", { name: "Emoji" });
   const list = sheet.getByRole("listbox");
   await list.evaluate((element) => {
@@ -158,7 +158,7 @@ test("the keyboard alone opens, uses and leaves every overlay", async ({ browser
 
 test("an emoji goes into the field that has the focus", async ({ browser }) => {
   const page = await openKit(browser, { viewport: { width: 1280, height: 900 } });
-  await button(page, "Emoji").last().click();
+  await button(page, "Emoji").click();
   const search = page.getByRole("combobox", { name: "Search emoji" });
   await search.fill("pizza");
   await page.getByRole("option", { name: "🍕" }).click();
@@ -198,7 +198,7 @@ for (const [form, options] of [
       "Alert dialog",
       "Confirm",
     ]) {
-      await button(page, name).last().click();
+      await button(page, name).click();
       const overlay = page.locator('[data-state="open"]:is([role$="dialog"], [role="menu"])');
       await expect(overlay).toBeVisible();
       const { violations } = await new AxeBuilder({ page })

@@ -50,6 +50,7 @@ export function DropdownMenuContent({
         data-slot="dropdown-menu-content"
         align={align}
         sideOffset={sideOffset}
+        collisionPadding={8}
         className={cn(
           "popup-motion popup-slide max-h-(--radix-dropdown-menu-content-available-height) min-w-32 overflow-y-auto p-1.5",
           popupSurface,

@@ -35,7 +35,7 @@ const formStyles: Record<OverlayForm, string> = {
     "popup-motion inset-x-0 top-0 bottom-(--kb-h) m-auto h-fit w-[calc(100%-2rem)] rounded-stage p-5 sm:max-w-96",
   sheet:
     "sheet-motion inset-x-0 bottom-(--kb-h) max-h-[min(var(--app-h)*0.92,var(--app-h)-6rem)] rounded-t-[28px] px-5 pt-8 pb-[calc(1.25rem+var(--safe-bottom))]",
-  page: "sheet-motion gap-0 inset-x-0 bottom-(--kb-h) h-[calc(var(--app-h)-var(--titlebar-h))]",
+  page: "sheet-motion gap-0 inset-ring-0 inset-x-0 bottom-(--kb-h) h-[calc(var(--app-h)-var(--titlebar-h))]",
 };
 
 /**

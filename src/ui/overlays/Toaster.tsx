@@ -18,17 +18,19 @@ const icons = {
 
 // Toasts can be pressed while a dialog switches off the rest of the page.
 const toastClass =
-  "pointer-events-auto flex min-h-11 w-(--width) items-center gap-3 rounded-xl bg-card px-3.5 py-2.5 font-sans text-card-foreground shadow-popup inset-ring-1 inset-ring-foreground/15";
+  "pointer-events-auto flex min-h-11 w-(--width) flex-wrap items-center gap-x-3 gap-y-1 rounded-xl bg-card py-2.5 pr-11 pl-3.5 font-sans text-card-foreground shadow-popup inset-ring-1 inset-ring-foreground/15";
 
 const classNames = {
   loader: "static! transform-none!",
-  content: "min-w-0 flex-1",
+  // Where the action leaves too little room for the text, it stands below it.
+  content: "min-w-0 flex-[1_1_10rem]",
   title: "font-semibold text-sm",
   description: "text-muted-foreground! text-xs",
-  actionButton: "shrink-0 rounded-sm font-semibold text-primary-text text-xs hover:underline",
+  actionButton:
+    "ml-auto shrink-0 rounded-sm font-semibold text-primary-text text-xs hover:underline",
   cancelButton: "shrink-0 rounded-sm font-semibold text-muted-foreground text-xs hover:underline",
   closeButton:
-    "-mr-1.5 order-last grid size-7 shrink-0 place-items-center rounded-md bg-transparent! text-muted-foreground! hover:bg-tint-hover! hover:text-foreground!",
+    "absolute top-2 right-2 grid size-7 place-items-center rounded-md bg-transparent! text-muted-foreground! hover:bg-tint-hover! hover:text-foreground!",
 };
 
 /** Shows the toasts; mounted once. They are raised with the functions of `sonner`. */
