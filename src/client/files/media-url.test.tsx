@@ -1,0 +1,153 @@
+// @vitest-environment happy-dom
+import { resolveObjectURL } from "node:buffer";
+import { act, cleanup, renderHook } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { SyncPhase } from "@/wire/phases";
+import { clientAtom } from "../current-client";
+import { localPreviewUrl, type MediaUrlOptions } from "./media-url";
+import { blobCache, scheduleBlobCleanup } from "./page-blob-cache";
+import { warmPendingPreviews } from "./pending-previews";
+import { FakeCaches } from "./testing/fake-caches";
+import { fakeClient, fileWith, pendingMessage } from "./testing/fake-client";
+import { useMediaUrl } from "./use-media-url";
+
+const identity = vi.hoisted(() => ({
+  say: (_event: string, _session: { user: { id: string } } | null) => {},
+}));
+vi.mock("@/identity/identity", () => ({
+  iamClient: {
+    auth: {
+      onAuthStateChange(listener: typeof identity.say) {
+        identity.say = listener;
+      },
+    },
+  },
+}));
+
+/** By "file/variant": what the service has, or how long it takes. */
+let files: Record<string, string | Promise<string>>;
+let fetched: string[];
+let client: ReturnType<typeof fakeClient>;
+
+function blobAt(url: string) {
+  const blob = resolveObjectURL(url);
+  if (!blob) throw new TypeError("Failed to fetch");
+  return blob;
+}
+
+beforeEach(() => {
+  files = {};
+  fetched = [];
+  vi.stubGlobal("fetch", async (url: string) => {
+    if (url.startsWith("blob:")) return { blob: async () => blobAt(url) };
+    const name = url.replace("https://files.test/", "");
+    fetched.push(name);
+    const content = await files[name];
+    const headers = { "content-type": "image/webp" };
+    return content ? new Response(content, { headers }) : new Response(null, { status: 404 });
+  });
+  vi.stubGlobal("caches", new FakeCaches());
+  client = fakeClient();
+  clientAtom.set(client);
+});
+afterEach(async () => {
+  cleanup();
+  clientAtom.set(null);
+  await blobCache.clear();
+  vi.unstubAllGlobals();
+});
+
+const show = (fileId: string | null, options?: MediaUrlOptions) =>
+  renderHook(() => useMediaUrl(fileId, options)).result;
+
+const contentOf = (url?: string | null) => blobAt(String(url)).text();
+
+test("pictures of the same file share one fetch, and later ones are there at once", async () => {
+  files = { "a/preview": "small" };
+  const [first, second] = [show("a"), show("a")];
+  expect([first.current, second.current]).toEqual([undefined, undefined]);
+  await vi.waitFor(() => expect(first.current).toMatch(/^blob:/));
+  expect([second.current, show("a").current]).toEqual([first.current, first.current]);
+  expect(await contentOf(first.current)).toBe("small");
+  expect(fetched).toEqual(["a/preview"]);
+  expect(show(null).current).toBeNull();
+});
+
+test("without the variant the original stands in, if it may", async () => {
+  files = { "a/original": "large" };
+  const strict = show("a", { originalFallback: false });
+  await vi.waitFor(() => expect(strict.current).toBeNull());
+  const picture = show("a");
+  await vi.waitFor(() => expect(picture.current).toMatch(/^blob:/));
+  expect(fetched).toEqual(["a/preview", "a/preview", "a/original"]);
+  expect(await (await blobCache.get("media", "a:preview"))?.text()).toBe("large");
+});
+
+test("a picture appears when its file gets variants", async () => {
+  const picture = show("a");
+  await vi.waitFor(() => expect(picture.current).toBeNull());
+  files = { "a/preview": "small" };
+  act(() => client.stores.files.setKey("a", fileWith(["preview"])));
+  await vi.waitFor(() => expect(picture.current).toMatch(/^blob:/));
+});
+
+test("the next user gets pictures of his own, and nothing of the one before", async () => {
+  files = { "a/preview": "small" };
+  let arrive = (_: string) => {};
+  files["late/preview"] = new Promise((resolve) => {
+    arrive = resolve;
+  });
+  identity.say("SIGNED_IN", { user: { id: "anna" } });
+  const [seen, late] = [show("a"), show("late")];
+  await vi.waitFor(() => expect(seen.current).toMatch(/^blob:/));
+  const before = seen.current;
+  identity.say("TOKEN_REFRESHED", { user: { id: "anna" } });
+  expect(blobCache.peekUrl("media", "a:preview")).toBe(before);
+
+  identity.say("TOKEN_REFRESHED", { user: { id: "bob" } });
+  arrive("late");
+  await vi.waitFor(() => expect(late.current).toBeNull());
+  act(() => clientAtom.set(fakeClient()));
+  await vi.waitFor(() => expect(seen.current).toMatch(/^blob:/));
+  expect(seen.current).not.toBe(before);
+  expect(await contentOf(seen.current)).toBe("small");
+});
+
+test("a photo that is being sent shows itself, also when its tab is gone", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const localUrl = URL.createObjectURL(new Blob(["mine"], { type: "image/png" }));
+  warmPendingPreviews(client);
+  const { pendingMessages } = client.stores;
+  pendingMessages.setKey("m", pendingMessage("m", [{ localUrl }]));
+  pendingMessages.setKey("m", pendingMessage("m", [{ localUrl, fileId: "a" }]));
+  for (const options of [{}, { kind: "original" }, { bucket: "avatar" }] as const) {
+    expect(show("a", options).current).toBe(localUrl);
+  }
+  await vi.waitFor(async () => expect(await blobCache.get("media", "a:preview")).not.toBeNull());
+  vi.advanceTimersByTime(60_000);
+  URL.revokeObjectURL(localUrl);
+  expect(await contentOf(show("a").current)).toBe("mine");
+
+  files = { "b/preview": "small" };
+  pendingMessages.setKey("n", pendingMessage("n", [{ localUrl, fileId: "b" }]));
+  await vi.waitFor(() => expect(localPreviewUrl("b")).toBeUndefined());
+  const picture = show("b");
+  await vi.waitFor(async () => expect(await contentOf(picture.current)).toBe("small"));
+  vi.useRealTimers();
+});
+
+test("old media are dropped 5 s after the first live sync", () => {
+  vi.useFakeTimers();
+  const clean = vi.spyOn(blobCache, "cleanup").mockResolvedValue();
+  scheduleBlobCleanup(client);
+  const stop = scheduleBlobCleanup(client);
+  for (const phase of [SyncPhase.Live, SyncPhase.Reconnecting, SyncPhase.Live]) {
+    client.stores.syncPhase.set(phase);
+  }
+  vi.advanceTimersByTime(4999);
+  stop();
+  expect(clean).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(60_000);
+  expect(clean).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+});
