@@ -83,8 +83,8 @@ export function Buttons() {
       <Row>
         <ButtonGroup aria-label={sample("Joined", "Вместе")}>
           <Button variant="outline">{labels.secondary}</Button>
-          <Button variant="outline">{labels.outline}</Button>
-          <Button variant="outline">{labels.ghost}</Button>
+          <Button variant="outline">{labels.soft}</Button>
+          <Button variant="outline">{labels.destructive}</Button>
         </ButtonGroup>
         <ButtonGroup aria-label={sample("Address", "Адрес")} className="w-64">
           <Input defaultValue="studio-north" aria-label={sample("Address", "Адрес")} />

@@ -16,7 +16,7 @@ export function Choices() {
   const disabled = sample("Disabled", "Недоступно");
   return (
     <Section title="Choice">
-      <div className="grid grid-cols-3 gap-x-2 gap-y-4 text-[0.8125rem] [&_label]:flex [&_label]:items-center [&_label]:gap-2">
+      <div className="flex flex-wrap gap-x-6 gap-y-4 text-[0.8125rem] [&_label]:flex [&_label]:items-center [&_label]:gap-2">
         <Labelled text={sample("On", "Вкл.")} control={(id) => <Switch id={id} defaultChecked />} />
         <Labelled text={sample("Off", "Выкл.")} control={(id) => <Switch id={id} />} />
         <Labelled
@@ -28,7 +28,6 @@ export function Choices() {
           text={sample("Invalid", "Ошибка")}
           control={(id) => <Switch id={id} aria-invalid />}
         />
-        <span />
         <Labelled
           text={sample("Checked", "Отмечен")}
           control={(id) => <Checkbox id={id} defaultChecked />}
@@ -107,7 +106,7 @@ export function Ranges() {
           {toggles}
         </ToggleGroup>
         <ToggleGroup type="multiple" defaultValue={["1"]} variant="outline" size="sm" spacing={0}>
-          {toggles}
+          {toggles.slice(1)}
         </ToggleGroup>
         <LanguageSwitch />
       </div>

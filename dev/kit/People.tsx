@@ -50,7 +50,8 @@ export function People() {
     media: {
       upload: async ({ blob }: { blob: Blob }) => {
         await new Promise((resolve) => setTimeout(resolve, 1000));
-        document.body.dataset.uploaded = `${blob.type} ${blob.size}`;
+        const { width, height } = await createImageBitmap(blob);
+        document.body.dataset.uploaded = `${blob.type} ${width} × ${height}`;
         return create(MediaFileSchema, { id: uuidFromString(idOf(103)) });
       },
     },

@@ -1,5 +1,6 @@
 import { Command } from "cmdk";
 import { Archive, Ellipsis, MessagesSquare, PhoneOff, Search } from "lucide-react";
+import { useState } from "react";
 import { BrandMark } from "@/ui/BrandMark";
 import { Badge, CountBadge } from "@/ui/controls/Badge";
 import { Button } from "@/ui/controls/Button";
@@ -16,6 +17,7 @@ import { useSample } from "./sample";
 
 export function Surfaces() {
   const sample = useSample();
+  const [action, setAction] = useState("");
   const lines = (title: string, text: string) => (
     <div className="min-w-0 flex-1">
       <p className="truncate font-semibold">{title}</p>
@@ -67,7 +69,13 @@ export function Surfaces() {
             </Button>
           </CardFooter>
         </Card>
-        <Command className="mt-3 rounded-xl bg-popover p-1.5 shadow-popup" label="Command">
+        <Command
+          // Not the first row at once: the list would scroll the page to itself.
+          value={action}
+          onValueChange={setAction}
+          className="mt-3 rounded-xl bg-popover p-1.5 shadow-popup"
+          label="Command"
+        >
           <Command.List aria-label={sample("Actions", "Действия")}>
             <CommandItem checked>{sample("Chosen", "Выбрано")}</CommandItem>
             <CommandItem>

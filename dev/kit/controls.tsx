@@ -7,7 +7,7 @@ import { Surfaces } from "./Surfaces";
 
 export function ControlSections() {
   return (
-    <div className="grid gap-x-10 md:grid-cols-3">
+    <div id="controls" className="grid gap-x-10 md:grid-cols-3">
       <Buttons />
       <IconButtons />
       <TextFields />

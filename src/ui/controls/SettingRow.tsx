@@ -14,7 +14,7 @@ const rowStyles = "flex min-h-11 items-center justify-between gap-4 py-1.5 text-
 
 function RowText({ label, hint }: Pick<SettingRowProps, "label" | "hint">) {
   return (
-    <span className="min-w-0">
+    <span className="min-w-0 flex-1 basis-32">
       {label}
       {hint && <span className="block text-muted-foreground text-xs">{hint}</span>}
     </span>
@@ -24,7 +24,8 @@ function RowText({ label, hint }: Pick<SettingRowProps, "label" | "hint">) {
 /** One setting: what it is on the left, how it is changed on the right. */
 export function SettingRow({ label, hint, control, className }: SettingRowProps) {
   return (
-    <div data-slot="setting-row" className={cn(rowStyles, className)}>
+    // Beside a long label a wide control takes a line of its own.
+    <div data-slot="setting-row" className={cn(rowStyles, "flex-wrap gap-y-1", className)}>
       <RowText label={label} hint={hint} />
       <span className="shrink-0">{control}</span>
     </div>

@@ -41,7 +41,7 @@ export function ToggleGroup({
         style={{ gap: `calc(var(--spacing, 0.25rem) * ${spacing})` }}
         className={cn(
           "flex w-fit data-[orientation=vertical]:flex-col data-[orientation=vertical]:items-stretch",
-          spacing === 0 && "joined",
+          spacing === 0 ? "joined" : "flex-wrap",
           className,
         )}
         {...props}

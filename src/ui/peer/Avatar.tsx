@@ -35,14 +35,18 @@ export function Avatar({
   fallbackColor,
 }: AvatarProps) {
   const image = useRef<HTMLImageElement>(null);
-  const [loadedUrl, setLoadedUrl] = useState<string | null>(null);
-  const isLoaded = !!url && loadedUrl === url;
-  const isWaiting = showSkeleton && url === undefined;
+  /** How loading ended, and of which picture. */
+  const [end, setEnd] = useState<{ url: string; isLoaded: boolean } | null>(null);
+  const hasEnded = end !== null && end.url === url;
+  const isLoaded = hasEnded && end.isLoaded;
+  const isWaiting = showSkeleton && url !== null && !hasEnded;
   const isColoured = fallbackColor !== undefined && children === undefined;
 
   // A picture that the browser still has is shown at once; its load event may be over already.
   useLayoutEffect(() => {
-    if (url && image.current?.complete && image.current.naturalWidth > 0) setLoadedUrl(url);
+    if (url && image.current?.complete && image.current.naturalWidth > 0) {
+      setEnd({ url, isLoaded: true });
+    }
   }, [url]);
 
   return (
@@ -82,7 +86,8 @@ export function Avatar({
           alt={title}
           decoding="async"
           draggable={false}
-          onLoad={() => setLoadedUrl(url)}
+          onLoad={() => setEnd({ url, isLoaded: true })}
+          onError={() => setEnd({ url, isLoaded: false })}
           className={cn(
             "absolute inset-0 size-full object-cover transition-opacity duration-200",
             !isLoaded && "opacity-0",
