@@ -47,10 +47,19 @@ test("a reload brings the 50 newest finished transfers back, and no running one"
   clearFinishedTransfers();
   expect([...transfers.keys()]).toEqual(["running:save"]);
   expect(await reloaded()).toEqual([]);
-  for (const broken of ["[1]", "{"]) {
+  for (const broken of ["[1]", "{", '{"a:save":null}']) {
     localStorage.setItem("ulmera:downloads-history", broken);
     expect(await reloaded()).toEqual([]);
   }
+});
+
+test("the list follows what other tabs finish and remove", () => {
+  for (const key of ["here", "both", "removed"]) startTransfer(key, save);
+  finishTransfer("removed", "done");
+  const other = { ...save, state: "done", startedAtMs: 1 };
+  localStorage.setItem("ulmera:downloads-history", JSON.stringify({ both: other, there: other }));
+  window.dispatchEvent(new StorageEvent("storage", { key: "ulmera:downloads-history" }));
+  expect(listed()).toEqual({ here: "active 0/10", both: "active 0/10", there: "done 0/10" });
 });
 
 test("what is finished stays as it ended", () => {

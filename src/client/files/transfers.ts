@@ -73,7 +73,8 @@ const finished = (): [string, Transfer][] =>
 function readHistory(): [string, Transfer][] {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(historyKey) ?? "{}");
-    return isRecord(stored) ? (Object.entries(stored) as [string, Transfer][]) : [];
+    const entries = isRecord(stored) ? Object.entries(stored) : [];
+    return entries.filter((entry): entry is [string, Transfer] => isRecord(entry[1]));
   } catch {
     return [];
   }
@@ -89,3 +90,10 @@ function writeHistory(): void {
     // Storage is full or switched off: the list holds until the page is closed.
   }
 }
+
+// All tabs write the one history: a tab that didn't follow it would drop what the others have added.
+globalThis.window?.addEventListener("storage", ({ key }) => {
+  if (key !== historyKey && key !== null) return;
+  for (const [finishedKey] of finished()) transfers.delKey(finishedKey);
+  transfers.hydrate(readHistory().filter(([stored]) => !transfers.has(stored)));
+});
