@@ -1,0 +1,43 @@
+import { useForm } from "react-hook-form";
+import { useTranslate } from "@/i18n/i18n";
+import { iamClient } from "@/identity/identity";
+import { Button } from "@/ui/controls/Button";
+import { Textarea } from "@/ui/controls/Textarea";
+import { AuthPageShell } from "../frame/AuthPageShell";
+import { FlowErrorText } from "../frame/FlowErrorText";
+import { useFlowRequest } from "../frame/use-flow-request";
+import { BackToLoginButton } from "./BackToLoginButton";
+import type { StepProps } from "./step";
+
+export function FlowRequestAccessStep({ state }: StepProps) {
+  const translate = useTranslate();
+  const { send, isBusy, errorText } = useFlowRequest({ canStepUp: false });
+  const form = useForm({ defaultValues: { reason: "" } });
+  const placeholder = translate("ulmera.flow.requestAccess.reasonPlaceholder");
+  const request = form.handleSubmit(async ({ reason }) => {
+    await send(() => iamClient.flow.submit("request_access", reason ? { reason } : {}));
+  });
+  return (
+    <AuthPageShell
+      subtitle={translate("ulmera.flow.requestAccess.subtitle")}
+      onSubmit={request}
+      actions={
+        <>
+          <Button type="submit" size="lg" loading={isBusy}>
+            {translate("ulmera.flow.requestAccess.submit")}
+          </Button>
+          <BackToLoginButton />
+        </>
+      }
+    >
+      <Textarea
+        {...form.register("reason")}
+        autoFocus
+        placeholder={placeholder}
+        aria-label={placeholder}
+        className="max-h-60 min-h-24 rounded-xl px-3.5 py-3 text-base md:text-base"
+      />
+      <FlowErrorText text={errorText || state.error?.message} isRetrying={isBusy} />
+    </AuthPageShell>
+  );
+}

@@ -1,0 +1,51 @@
+import { useState } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import type { AuthFlowResult, AuthFlowState } from "@/identity/flows/auth-flow";
+import { IamAuthError } from "@/identity/iam-error";
+import { tryStepUp } from "@/identity/step-up";
+import { useGo } from "./navigation";
+
+export type FlowRequest = ReturnType<typeof useFlowRequest>;
+
+/**
+ * Sends the requests of a form and keeps what the user has to know of them. `send` gives the new
+ * state of the flow, or null when there is none: `errorText` then says why.
+ */
+export function useFlowRequest({ canStepUp }: { canStepUp: boolean }) {
+  const translate = useTranslate();
+  const go = useGo();
+  const [isBusy, setBusy] = useState(false);
+  const [failure, setFailure] = useState<unknown>(null);
+
+  const ask = async (request: () => Promise<AuthFlowResult>): Promise<AuthFlowState | null> => {
+    const { state, error } = await request();
+    if (!error) return state;
+    if (!canStepUp || !(await tryStepUp(error))) throw error;
+    go("/security");
+    return null;
+  };
+
+  const send = async (request: () => Promise<AuthFlowResult>): Promise<AuthFlowState | null> => {
+    setBusy(true);
+    try {
+      const state = await ask(request);
+      setFailure(null);
+      return state;
+    } catch (error) {
+      setFailure(error);
+      return null;
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  const describe = (error: unknown): string => {
+    if (!error) return "";
+    if (!(error instanceof IamAuthError)) return translate("ulmera.errors.network");
+    // An answer without words for the user, as from a proxy whose service is down.
+    if (error.code === "flow_request_failed") return translate("ulmera.errors.unknown");
+    return error.message;
+  };
+
+  return { send, isBusy, errorText: describe(failure) };
+}

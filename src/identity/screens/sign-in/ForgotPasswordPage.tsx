@@ -1,0 +1,61 @@
+import { zodResolver } from "@hookform/resolvers/zod";
+import { useForm } from "react-hook-form";
+import { Link } from "react-router";
+import { currentLanguage, useTranslate } from "@/i18n/i18n";
+import { authRedirectUrl } from "@/identity/auth-urls";
+import { iamClient } from "@/identity/identity";
+import { Button } from "@/ui/controls/Button";
+import { AuthPageShell } from "../frame/AuthPageShell";
+import { FlowErrorText } from "../frame/FlowErrorText";
+import { FormField } from "../frame/FormField";
+import { authRoute, useGo } from "../frame/navigation";
+import { useFlowRequest } from "../frame/use-flow-request";
+import { forgotPasswordSchema } from "../schemas";
+import { typed, typedEmail } from "../typed";
+
+export function ForgotPasswordPage() {
+  const translate = useTranslate();
+  const go = useGo();
+  const { send, isBusy, errorText } = useFlowRequest({ canStepUp: false });
+  const form = useForm({
+    resolver: zodResolver(forgotPasswordSchema),
+    defaultValues: { email: typedEmail() },
+  });
+  const sendCode = form.handleSubmit(async ({ email }) => {
+    const state = await send(() =>
+      iamClient.flow.start({
+        kind: "recovery",
+        email,
+        redirectTo: authRedirectUrl("/flow"),
+        locale: currentLanguage(),
+      }),
+    );
+    if (state) go("/flow");
+  });
+  return (
+    <AuthPageShell
+      subtitle={translate("ulmera.auth.forgot.subtitle")}
+      onSubmit={sendCode}
+      actions={
+        <>
+          <Button type="submit" size="lg" loading={isBusy}>
+            {translate("ulmera.auth.forgot.submit")}
+          </Button>
+          <Button asChild variant="ghost" size="lg">
+            <Link to={authRoute("/auth")}>{translate("ulmera.auth.forgot.back")}</Link>
+          </Button>
+        </>
+      }
+    >
+      <FormField
+        type="email"
+        autoComplete="email"
+        placeholder={translate("ulmera.auth.forgot.emailPlaceholder")}
+        {...form.register("email", { onChange: (event) => typed.address.set(event.target.value) })}
+        autoFocus
+        error={form.formState.errors.email}
+      />
+      <FlowErrorText text={errorText} isRetrying={isBusy} />
+    </AuthPageShell>
+  );
+}

@@ -1,0 +1,143 @@
+import { zodResolver } from "@hookform/resolvers/zod";
+import { useState } from "react";
+import { Controller, useForm, useWatch } from "react-hook-form";
+import { Link } from "react-router";
+import { currentLanguage, useTranslate } from "@/i18n/i18n";
+import { trackAnalytics } from "@/identity/analytics";
+import { authRedirectUrl, inviteCodeFromUrl, queryParamFromUrl } from "@/identity/auth-urls";
+import { iamClient } from "@/identity/identity";
+import { usePublicConfig } from "@/identity/public-config";
+import { Button } from "@/ui/controls/Button";
+import { ConsentRow } from "../documents/ConsentRow";
+import { consentDocKey, consentDocsForLocale } from "../documents/consent-documents";
+import { AuthPageShell } from "../frame/AuthPageShell";
+import { FlowErrorText } from "../frame/FlowErrorText";
+import { FormField } from "../frame/FormField";
+import { authRoute, useGo } from "../frame/navigation";
+import { TextButton } from "../frame/TextButton";
+import { useFlowRequest } from "../frame/use-flow-request";
+import { registerSchema } from "../schemas";
+import { typed, typedEmail } from "../typed";
+
+type Values = { email: string; inviteCode: string; consents: Record<string, boolean> };
+
+export function RegisterForm() {
+  const translate = useTranslate();
+  const go = useGo();
+  const { send, isBusy, errorText } = useFlowRequest({ canStepUp: false });
+  const { config, isLoading } = usePublicConfig();
+  const documents = consentDocsForLocale(
+    config?.consents?.documents ?? [],
+    currentLanguage(),
+    (document) => document.required === true,
+  );
+  const needsInvite = config?.registration?.mode === "invite_only";
+
+  const schema = registerSchema(documents.map(consentDocKey), needsInvite);
+  const form = useForm<Values>({
+    resolver: zodResolver(schema),
+    mode: "onTouched",
+    defaultValues: {
+      email: queryParamFromUrl("email") ?? typedEmail(),
+      inviteCode: inviteCodeFromUrl() ?? typed.inviteCode.get(),
+      consents: {},
+    },
+  });
+  const { errors } = form.formState;
+  const [hasInvite, setHasInvite] = useState(() => form.getValues("inviteCode") !== "");
+  // What the form has to hold changes with the configuration: the form's own verdict would be old.
+  const isValid = schema.safeParse(useWatch({ control: form.control })).success;
+
+  const register = form.handleSubmit(async ({ email, inviteCode }) => {
+    const state = await send(() =>
+      iamClient.flow.start({
+        kind: "signup",
+        email,
+        inviteToken: inviteCode.trim() || inviteCodeFromUrl() || undefined,
+        redirectTo: authRedirectUrl("/flow"),
+        locale: currentLanguage(),
+        consents:
+          documents.length > 0
+            ? documents.map(({ key, version }) => ({ key, version }))
+            : undefined,
+      }),
+    );
+    if (state?.status === "completed") trackAnalytics("register");
+    else if (state) go("/flow");
+  });
+
+  return (
+    <AuthPageShell
+      subtitle={translate(
+        needsInvite ? "ulmera.auth.register.inviteOnlySubtitle" : "ulmera.auth.register.subtitle",
+      )}
+      onSubmit={register}
+      actions={
+        <>
+          <Button type="submit" size="lg" loading={isBusy} disabled={isLoading || !isValid}>
+            {translate("common.actions.next")}
+          </Button>
+          <Button asChild variant="ghost" size="lg">
+            <Link to={authRoute("/auth")}>{translate("common.actions.back")}</Link>
+          </Button>
+        </>
+      }
+    >
+      <FormField
+        type="email"
+        autoComplete="email"
+        placeholder={translate("ulmera.auth.register.emailPlaceholder")}
+        {...form.register("email", { onChange: (event) => typed.address.set(event.target.value) })}
+        autoFocus
+        error={errors.email}
+      />
+      {needsInvite || hasInvite ? (
+        <FormField
+          autoComplete="off"
+          autoCapitalize="none"
+          spellCheck={false}
+          className="font-mono"
+          placeholder={translate("ulmera.auth.register.inviteCodePlaceholder")}
+          {...form.register("inviteCode", {
+            onChange: (event) => typed.inviteCode.set(event.target.value),
+          })}
+          error={errors.inviteCode}
+        />
+      ) : (
+        <TextButton className="self-start" onClick={() => setHasInvite(true)}>
+          {translate("ulmera.auth.register.haveInviteCode")}
+        </TextButton>
+      )}
+      {documents.length > 0 && (
+        <fieldset className="mt-2 flex flex-col gap-3 rounded-2xl bg-tint-rest p-4">
+          <legend className="sr-only">{translate("ulmera.auth.register.consentsTitle")}</legend>
+          <p aria-hidden="true" className="font-semibold">
+            {translate("ulmera.auth.register.consentsTitle")}
+          </p>
+          {/* One field for all: a version with a dot would read as a path into the form. */}
+          <Controller
+            control={form.control}
+            name="consents"
+            render={({ field: { value, onChange } }) => (
+              <>
+                {documents.map((document) => {
+                  const key = consentDocKey(document);
+                  return (
+                    <ConsentRow
+                      key={key}
+                      id={`consent-${key}`}
+                      document={document}
+                      isAccepted={value[key] === true}
+                      onChange={(isAccepted) => onChange({ ...value, [key]: isAccepted })}
+                    />
+                  );
+                })}
+              </>
+            )}
+          />
+        </fieldset>
+      )}
+      <FlowErrorText text={errorText} isRetrying={isBusy} />
+    </AuthPageShell>
+  );
+}
