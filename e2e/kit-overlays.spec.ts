@@ -12,7 +12,12 @@ test.afterAll(() => service.stop());
 const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 
 async function openKit(browser: Browser, options = {}): Promise<Page> {
-  const context = await browser.newContext({ locale: "en-GB", ...options });
+  // Without motion: the page's endless animations would slow every step down.
+  const context = await browser.newContext({
+    locale: "en-GB",
+    reducedMotion: "reduce",
+    ...options,
+  });
   const page = await context.newPage();
   await page.goto(new URL("dev/kit.html", service.url).href);
   return page;
@@ -138,6 +143,14 @@ test("the keyboard alone opens, uses and leaves every overlay", async ({ browser
   await page.keyboard.press("Enter");
   await page.keyboard.press("ArrowDown");
   await expect(page.getByRole("menuitem", { name: "Mark as read" })).toBeFocused();
+  // Free content is a stop on the way, and its control answers to the other arrow keys.
+  const volume = page.getByRole("slider", { name: "Volume" }).last();
+  for (let step = 0; step < 6; step++) await page.keyboard.press("ArrowDown");
+  await expect(volume).toBeFocused();
+  await page.keyboard.press("ArrowRight");
+  await expect(volume).toHaveAttribute("aria-valuenow", "61");
+  await page.keyboard.press("ArrowDown");
+  await expect(page.getByRole("menuitem", { name: "Leave" })).toBeFocused();
   await page.keyboard.press("Escape");
   await expect(opener).toBeFocused();
 
@@ -187,7 +200,8 @@ for (const [form, options] of [
   ["phone", phone],
 ] as const) {
   test(`assistive technology can use every ${form} overlay`, async ({ browser }) => {
-    const page = await openKit(browser, { ...options, reducedMotion: "reduce" });
+    test.slow();
+    const page = await openKit(browser, options);
     for (const name of [
       "Action menu",
       "Dropdown",
@@ -202,6 +216,7 @@ for (const [form, options] of [
       const overlay = page.locator('[data-state="open"]:is([role$="dialog"], [role="menu"])');
       await expect(overlay).toBeVisible();
       const { violations } = await new AxeBuilder({ page })
+        .setLegacyMode() // the page has no frames, and this way takes a quarter of the time
         .include('[data-state="open"]')
         .analyze();
       const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ""));
