@@ -21,7 +21,8 @@ function startClient(): () => void {
   const transport = createRpcTransport({ url, auth: { getToken } });
   const media = new MediaZone(world, createRpcClients(transport).media);
   const withTelemetryContext = <Result,>(_: object, work: () => Result) => work();
-  const client = { stores: world.tables, media, withTelemetryContext };
+  const stores = { ...world.tables, connection: world.connection };
+  const client = { stores, media, withTelemetryContext };
   clientAtom.set(client as unknown as UlmeraClient);
   return () => {
     clientAtom.set(null);

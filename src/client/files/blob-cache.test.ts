@@ -43,7 +43,7 @@ test("a picture is fetched once, and the next page shows it from the disk", asyn
 
 test("what can't be kept is shown all the same", async () => {
   const page = newPage();
-  const large = new Blob([new Uint8Array(BLOB_MAX_BYTES + 1)]);
+  const large = Object.defineProperty(new Blob(), "size", { value: BLOB_MAX_BYTES + 1 });
   expect(await page.put("media", "film:original", large)).toBe(false);
   expect(await page.resolveUrl("media", "film:original", async () => large)).toMatch(/^blob:/);
   vi.stubGlobal("caches", { open: () => Promise.reject(new Error("the disk is full")) });

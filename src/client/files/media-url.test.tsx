@@ -83,11 +83,20 @@ test("without the variant the original stands in, if it may", async () => {
   expect(await (await blobCache.get("media", "a:preview"))?.text()).toBe("large");
 });
 
-test("a picture appears when its file gets variants", async () => {
+test.each([
+  ["its file gets variants", () => client.stores.files.setKey("a", fileWith(["preview"]))],
+  [
+    "the connection is back",
+    () => {
+      const { connection } = client.stores;
+      connection.set({ ...connection.get(), sync: SyncPhase.Live });
+    },
+  ],
+])("a missing picture appears when %s", async (_, happens) => {
   const picture = show("a");
   await vi.waitFor(() => expect(picture.current).toBeNull());
   files = { "a/preview": "small" };
-  act(() => client.stores.files.setKey("a", fileWith(["preview"])));
+  act(happens);
   await vi.waitFor(() => expect(picture.current).toMatch(/^blob:/));
 });
 

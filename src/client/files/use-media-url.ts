@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { useRow, useValue } from "@/lib/store/hooks";
+import { SyncPhase } from "@/wire/phases";
 import { clientAtom, emptyTableAtom } from "../current-client";
 import { localPreviewUrl, type MediaUrlOptions, mediaKey, resolveMediaUrl } from "./media-url";
 import { blobCache } from "./page-blob-cache";
@@ -21,12 +22,24 @@ export function useMediaUrl(
 
   useEffect(() => {
     if (!request || request.readyUrl) return;
+    const { connection } = request.client.stores;
     let isCurrent = true;
-    void resolveMediaUrl(request.client, request.fileId, request).then((url) => {
-      if (isCurrent) setResolved({ request, url });
+    let isMissing = false;
+    const load = async () => {
+      isMissing = false;
+      const url = await resolveMediaUrl(request.client, request.fileId, request);
+      if (!isCurrent) return;
+      isMissing = url === null;
+      setResolved({ request, url });
+    };
+    void load();
+    // What couldn't be fetched without a connection appears once there is one.
+    const stopListening = connection.listen(() => {
+      if (isMissing && connection.get().sync === SyncPhase.Live) void load();
     });
     return () => {
       isCurrent = false;
+      stopListening();
     };
   }, [request]);
 

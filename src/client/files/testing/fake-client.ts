@@ -6,12 +6,14 @@ import { ValueStore } from "@/lib/store/value-store";
 import { PendingState, SyncPhase } from "@/wire/phases";
 import type { UlmeraClient } from "../../current-client";
 import type { PendingAttachment, PendingMessage } from "../../queue/pending-message";
-import { makeWorldTables } from "../../world/world-tables";
+import { World } from "../../world/world";
 
 /** A client whose files lie at "https://files.test/file/variant". */
 export function fakeClient() {
+  const { tables, connection } = new World();
   const stores = {
-    ...makeWorldTables(),
+    ...tables,
+    connection,
     pendingMessages: new TableStore<PendingMessage>(),
     syncPhase: new ValueStore(SyncPhase.Idle),
   };
