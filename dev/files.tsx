@@ -2,7 +2,6 @@ import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import { type FormEvent, StrictMode, useEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
-import { resolveMediaUrl } from "@/client/files/media-url";
 import { cancelSave, saveMediaFile } from "@/client/files/save-media-file";
 import { type Transfer, transfers } from "@/client/files/transfers";
 import { useMediaUrl } from "@/client/files/use-media-url";
@@ -31,7 +30,7 @@ function startClient(): () => void {
 }
 
 /** What a browser test drives the page with. */
-const page = { iamClient, clientAtom, resolveMediaUrl };
+const page = { iamClient };
 declare global {
   var filesPage: typeof page;
 }
@@ -76,7 +75,7 @@ function FileList({ client }: { client: UlmeraClient }) {
 function FileRow({ fileId, fileName }: { fileId: string; fileName: string }) {
   const url = useMediaUrl(fileId, { originalFallback: false });
   return (
-    <li data-file={fileId}>
+    <li>
       {url && <img src={url} alt={fileName} />}
       {fileName}
       <button type="button" onClick={() => saveMediaFile(fileId, fileName)}>

@@ -62,11 +62,9 @@ test("a picture is fetched once, and leaves with its user", async ({ page }) => 
   expect(fetched).toHaveLength(2);
 });
 
-test("files are saved into the chosen file or by the browser, and large ones are listed", async ({
-  page,
-}) => {
+test("a file is saved where the user chose, or by the browser", async ({ page }) => {
   await signIn(page, await service.createUser({ name: "Anna" }));
-  const content = Buffer.alloc(5 * 1024 * 1024, "content ");
+  const content = Buffer.alloc(1024 * 1024, "content ");
   await upload(page, "report.txt", "text/plain", content);
   const row = page.getByRole("listitem").filter({ has: page.getByRole("button") });
   const transfer = page.getByLabel("Transfers").getByRole("listitem");
@@ -82,7 +80,7 @@ test("files are saved into the chosen file or by the browser, and large ones are
       const folder = await navigator.storage.getDirectory();
       return (await (await folder.getFileHandle("report.txt")).getFile()).size;
     });
-  service.media({ slow: 50 });
+  service.media({ slow: 500 });
   await row.getByRole("button", { name: "Save" }).click();
   await expect(transfer).toHaveText(/^save report.txt: active, [1-9]/);
   await row.getByRole("button", { name: "Cancel" }).click();
@@ -100,14 +98,4 @@ test("files are saved into the chosen file or by the browser, and large ones are
   await row.getByRole("button", { name: "Save" }).click();
   expect((await download).suggestedFilename()).toBe("report.txt");
   expect(content.equals(await readFile(await (await download).path()))).toBe(true);
-
-  const address = await page.evaluate(
-    (fileId) => {
-      const client = filesPage.clientAtom.get();
-      return client && filesPage.resolveMediaUrl(client, String(fileId), { kind: "original" });
-    },
-    await row.getAttribute("data-file"),
-  );
-  expect(address).toMatch(/^blob:/);
-  await expect(transfer.last()).toHaveText(`download report.txt: done, ${size} of ${size}`);
 });

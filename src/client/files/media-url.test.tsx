@@ -4,11 +4,12 @@ import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SyncPhase } from "@/wire/phases";
 import { clientAtom } from "../current-client";
-import { localPreviewUrl, type MediaUrlOptions } from "./media-url";
+import { localPreviewUrl, type MediaUrlOptions, resolveMediaUrl } from "./media-url";
 import { blobCache, scheduleBlobCleanup } from "./page-blob-cache";
 import { warmPendingPreviews } from "./pending-previews";
 import { FakeCaches } from "./testing/fake-caches";
 import { fakeClient, fileWith, pendingMessage } from "./testing/fake-client";
+import { LARGE_DOWNLOAD_BYTES, transfers } from "./transfers";
 import { useMediaUrl } from "./use-media-url";
 
 const identity = vi.hoisted(() => ({
@@ -27,6 +28,8 @@ vi.mock("@/identity/identity", () => ({
 /** By "file/variant": what the service has, or how long it takes. */
 let files: Record<string, string | Promise<string>>;
 let fetched: string[];
+/** What the service says of a file's size. */
+let length: number;
 let client: ReturnType<typeof fakeClient>;
 
 function blobAt(url: string) {
@@ -38,12 +41,13 @@ function blobAt(url: string) {
 beforeEach(() => {
   files = {};
   fetched = [];
+  length = 5;
   vi.stubGlobal("fetch", async (url: string) => {
     if (url.startsWith("blob:")) return { blob: async () => blobAt(url) };
     const name = url.replace("https://files.test/", "");
     fetched.push(name);
     const content = await files[name];
-    const headers = { "content-type": "image/webp" };
+    const headers = { "content-type": "image/webp", "content-length": String(length) };
     return content ? new Response(content, { headers }) : new Response(null, { status: 404 });
   });
   vi.stubGlobal("caches", new FakeCaches());
@@ -98,6 +102,15 @@ test.each([
   files = { "a/preview": "small" };
   act(happens);
   await vi.waitFor(() => expect(picture.current).toMatch(/^blob:/));
+});
+
+test("the download of a large original is listed under its name", async () => {
+  files = { "a/original": "large" };
+  length = LARGE_DOWNLOAD_BYTES;
+  client.stores.files.setKey("a", fileWith([], "film.mp4"));
+  await resolveMediaUrl(client, "a", { kind: "original" });
+  const arrived = { kind: "download", name: "film.mp4", state: "done", received: length };
+  expect(transfers.get("a:download")).toMatchObject(arrived);
 });
 
 test("the next user gets pictures of his own, and nothing of the one before", async () => {
