@@ -42,7 +42,7 @@ export const protoArrayCodec = <Schema extends DescMessage>(
 
 const chunk = 0x8000;
 
-function bytesToBase64(bytes: Uint8Array): string {
+export function bytesToBase64(bytes: Uint8Array): string {
   let binary = "";
   for (let start = 0; start < bytes.length; start += chunk) {
     binary += String.fromCharCode(...bytes.subarray(start, start + chunk));
@@ -50,7 +50,7 @@ function bytesToBase64(bytes: Uint8Array): string {
   return btoa(binary);
 }
 
-const base64ToBytes = (text: string): Uint8Array =>
+export const base64ToBytes = (text: string): Uint8Array =>
   Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
 
 /** JSON that also keeps big integers and bytes, at any depth. */

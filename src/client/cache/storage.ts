@@ -5,15 +5,30 @@ export type StorageTable<Value> = {
   del(key: string): Promise<void>;
   getAll(): Promise<Record<string, Value>>;
   clear(): Promise<void>;
+  /** Many writes as one: all of them are done, or none. Null deletes. */
+  write(rows: ReadonlyMap<string, Value | null>, options?: WriteOptions): Promise<void>;
 };
+
+export type WriteOptions = { clearFirst?: boolean };
 
 /** Where the cache keeps its records: the browser's database, or memory without one. */
 export type CacheStorage = {
   table(name: string): StorageTable<Uint8Array>;
   /** Attachments that wait to be sent, as they are. */
   blobTable(name: string): StorageTable<Blob>;
+  /** Empties every table. */
   wipe(): Promise<void>;
 };
+
+/** A table made of the few operations that the others follow from. */
+export const tableOf = <Value>(
+  operations: Pick<StorageTable<Value>, "get" | "getAll" | "write">,
+): StorageTable<Value> => ({
+  ...operations,
+  set: (key, value) => operations.write(new Map([[key, value]])),
+  del: (key) => operations.write(new Map([[key, null]])),
+  clear: () => operations.write(new Map(), { clearFirst: true }),
+});
 
 export class MemoryStorage implements CacheStorage {
   readonly #tables = new Map<string, Map<string, unknown>>();
@@ -31,14 +46,18 @@ export class MemoryStorage implements CacheStorage {
   }
 
   #open<Value>(name: string): StorageTable<Value> {
-    const rows = (this.#tables.get(name) ?? new Map()) as Map<string, Value>;
-    this.#tables.set(name, rows);
-    return {
-      get: async (key) => rows.get(key) ?? null,
-      set: async (key, value) => void rows.set(key, value),
-      del: async (key) => void rows.delete(key),
-      getAll: async () => Object.fromEntries(rows),
-      clear: async () => rows.clear(),
-    };
+    const stored = (this.#tables.get(name) ?? new Map()) as Map<string, Value>;
+    this.#tables.set(name, stored);
+    return tableOf({
+      get: async (key) => stored.get(key) ?? null,
+      getAll: async () => Object.fromEntries(stored),
+      async write(rows, { clearFirst = false } = {}) {
+        if (clearFirst) stored.clear();
+        for (const [key, value] of rows) {
+          if (value === null) stored.delete(key);
+          else stored.set(key, value);
+        }
+      },
+    });
   }
 }

@@ -1,0 +1,112 @@
+import { coreLog } from "@/wire/core-logger";
+import type { PersistedPart } from "./persisted-world";
+import type { StorageTable } from "./storage";
+
+export type ChangeWriterOptions = {
+  part: PersistedPart;
+  target: StorageTable<Uint8Array>;
+  /** How long changes are gathered; 0 for the rest of the turn. */
+  gatherMs: number;
+  /** Runs a write, and answers whether it was done. */
+  attempt(write: () => Promise<void>): Promise<boolean>;
+};
+
+/**
+ * Writes the changed rows of one part of the world, each as it is when its turn comes. States:
+ *
+ * paused → idle: `resume`
+ * idle → gathering: a row changed, or did so while this was paused
+ * gathering → writing → idle: one write at a time, so that no older row lands on a newer one
+ * any → paused: `pause`; what changes is remembered
+ */
+export class ChangeWriter {
+  readonly #options: ChangeWriterOptions;
+  readonly #stopListening: () => void;
+  readonly #changed = new Set<string>();
+  #isCleared = false;
+  #isPaused = true;
+  #isGathering = false;
+  /** The last write that was asked for, and with it all before. */
+  #written: Promise<void> = Promise.resolve();
+  #unfinished = 0;
+  #hasLostRows = false;
+
+  constructor(options: ChangeWriterOptions) {
+    this.#options = options;
+    this.#stopListening = options.part.listen({
+      change: (key) => {
+        this.#changed.add(key);
+        this.#gather();
+      },
+      clear: () => {
+        this.#changed.clear();
+        this.#isCleared = true;
+        this.#gather();
+      },
+    });
+  }
+
+  get name(): string {
+    return this.#options.part.name;
+  }
+
+  get isBusy(): boolean {
+    return this.#unfinished > 0;
+  }
+
+  resume(): void {
+    this.#isPaused = false;
+    if (this.#isCleared || this.#changed.size > 0) this.#gather();
+  }
+
+  pause(): void {
+    this.#isPaused = true;
+  }
+
+  end(): void {
+    this.pause();
+    this.#stopListening();
+    this.#changed.clear();
+  }
+
+  /** What was stored is gone: the next `resume` writes every row. */
+  changeAll(): void {
+    for (const key of this.#options.part.keys()) this.#changed.add(key);
+  }
+
+  /** Resolves when everything that has changed until now is stored; false when it isn't. */
+  async stored(): Promise<boolean> {
+    await this.#written;
+    return !this.#isPaused && !this.#hasLostRows;
+  }
+
+  #gather(): void {
+    if (this.#isPaused || this.#isGathering) return;
+    this.#isGathering = true;
+    this.#unfinished++;
+    this.#written = this.#writeAfter(this.#written).finally(() => this.#unfinished--);
+  }
+
+  async #writeAfter(earlier: Promise<void>): Promise<void> {
+    const { part, target, gatherMs, attempt } = this.#options;
+    await earlier;
+    if (gatherMs > 0) await new Promise((resolve) => setTimeout(resolve, gatherMs));
+    this.#isGathering = false;
+    if (this.#isPaused) return;
+    const clearFirst = this.#isCleared;
+    const rows = new Map([...this.#changed].flatMap((key) => this.#encode(part, key)));
+    this.#isCleared = false;
+    this.#changed.clear();
+    if (!(await attempt(() => target.write(rows, { clearFirst })))) this.#hasLostRows = true;
+  }
+
+  /** A row that can't be encoded costs only itself. */
+  #encode(part: PersistedPart, key: string): [string, Uint8Array | null][] {
+    try {
+      return [[key, part.encode(key)]];
+    } catch (error) {
+      coreLog.warn("cache: write failed", { table: part.name, key }, error);
+      return [];
+    }
+  }
+}

@@ -1,0 +1,38 @@
+import { isDesktopApp } from "@/lib/desktop";
+import { invokeDesktop } from "@/telemetry/invoke-desktop";
+import { base64ToBytes, bytesToBase64 } from "./codecs";
+
+/** Gives the 32 bytes that a user's cache is sealed with. */
+export type CacheKeyProvider = { getRawKey(): Promise<Uint8Array> };
+
+const KEY_BYTES = 32;
+
+/** Keeps the key in the browser's local storage: a page has no safer place. */
+export class LocalCacheKeyProvider implements CacheKeyProvider {
+  readonly #place: string;
+
+  constructor(namespace: string) {
+    this.#place = `ulmera-cache-key-${namespace}`;
+  }
+
+  async getRawKey(): Promise<Uint8Array> {
+    const stored = localStorage.getItem(this.#place);
+    if (stored) return base64ToBytes(stored);
+    const key = crypto.getRandomValues(new Uint8Array(KEY_BYTES));
+    // Fails when it can't be kept: what is sealed with a lost key is lost too.
+    localStorage.setItem(this.#place, bytesToBase64(key));
+    return key;
+  }
+}
+
+/** On the desktop the system's own secret store keeps the key, if it has one. */
+export function cacheKeyProvider(namespace: string): CacheKeyProvider {
+  const local = new LocalCacheKeyProvider(namespace);
+  if (!isDesktopApp) return local;
+  return {
+    async getRawKey() {
+      const stored = await invokeDesktop("cache_key_get", { namespace }).catch(() => null);
+      return typeof stored === "string" && stored ? base64ToBytes(stored) : local.getRawKey();
+    },
+  };
+}

@@ -1,0 +1,124 @@
+import type { OperationTelemetry } from "@/telemetry/operations";
+import type { TraceCarrier } from "@/telemetry/trace-carrier";
+import { coreLog } from "@/wire/core-logger";
+import type { World } from "../world/world";
+import { CursorStorage } from "./cursor-storage";
+import { hydrateWorld } from "./hydrate-world";
+import { instrumentStorage } from "./instrument-storage";
+import type { CacheKeyProvider } from "./key-providers";
+import { openBackend } from "./open-backend";
+import { persistOnChange } from "./persist-on-change";
+import { cacheLayout } from "./persisted-world";
+import { SealedStorage, UnsealError } from "./sealed-storage";
+import type { CacheStorage } from "./storage";
+
+/** Grows when the records change their form; not the version of the database. */
+const SCHEMA_VERSION = "2";
+
+export type OfflineCacheOptions = {
+  world: World;
+  userId: string;
+  keys: CacheKeyProvider;
+  telemetry: OperationTelemetry;
+  /** The operation that opens the cache. */
+  parent?: TraceCarrier;
+};
+
+export type CacheHandle = {
+  /** Also keeps what isn't delivered yet: `outbox`, `outboxBlobs` and the three tables of intents. */
+  readonly storage: CacheStorage;
+  readonly cursorStorage: CursorStorage;
+  /** How many records were brought back. */
+  readonly hydrated: number;
+  /**
+   * Writes the world to the cache from now on, with everything that changed since it was opened or
+   * detached. Only the one master tab may do that.
+   */
+  attach(): Promise<void>;
+  detach(): void;
+  /** Leaves nothing of the user behind, and keeps nothing any more. */
+  wipe(): Promise<void>;
+};
+
+/**
+ * Fills the world with what the user saw last. Any tab may do that at any time: nothing is written
+ * before `attach`. A cache that can't be read fills nothing, and the client goes on without it.
+ */
+export async function openOfflineCache(options: OfflineCacheOptions): Promise<CacheHandle> {
+  const { world, userId, keys, telemetry, parent } = options;
+  const sealed = new SealedStorage(openBackend(cacheLayout(userId)), keys);
+  const storage = instrumentStorage(sealed, telemetry, parent);
+  const hydrated = await hydrateIfReadable(world, storage, telemetry);
+  const persistence = persistOnChange(world, storage, telemetry);
+  let isAttached = false;
+
+  return {
+    storage,
+    hydrated,
+    cursorStorage: new CursorStorage({
+      store: storage.table("cursors"),
+      namespace: userId,
+      telemetry,
+      rowsStored: () => persistence.stored(),
+    }),
+    async attach() {
+      isAttached = true;
+      if (await resetOtherSchema(storage, telemetry)) persistence.changeAll();
+      if (isAttached) persistence.resume();
+    },
+    detach() {
+      isAttached = false;
+      persistence.pause();
+    },
+    async wipe() {
+      isAttached = false;
+      persistence.end();
+      sealed.close();
+      await storage.wipe();
+    },
+  };
+}
+
+async function hydrateIfReadable(
+  world: World,
+  storage: CacheStorage,
+  telemetry: OperationTelemetry,
+): Promise<number> {
+  try {
+    const version = await readVersion(storage);
+    return version === SCHEMA_VERSION ? await hydrateWorld(world, storage, telemetry) : 0;
+  } catch (error) {
+    coreLog.warn("cache: can't be read", error);
+    return 0;
+  }
+}
+
+/** Null without a version, or when it was sealed with another key, as everything else is then. */
+async function readVersion(storage: CacheStorage): Promise<string | null> {
+  try {
+    const bytes = await storage.table("kv").get("schemaVersion");
+    return bytes && new TextDecoder().decode(bytes);
+  } catch (error) {
+    // A storage or a key that can't be reached now says nothing about what is stored.
+    if (!(error instanceof UnsealError)) throw error;
+    coreLog.warn("cache: version unreadable, wiping", error);
+    return null;
+  }
+}
+
+/** Starts anew when the records are of another form; answers whether it did. */
+async function resetOtherSchema(
+  storage: CacheStorage,
+  telemetry: OperationTelemetry,
+): Promise<boolean> {
+  const previous = await readVersion(storage);
+  if (previous === SCHEMA_VERSION) return false;
+  telemetry.event("cache.schema.reset", {
+    previous: previous ?? "absent",
+    current: Number(SCHEMA_VERSION),
+  });
+  if (previous !== null) coreLog.info("cache: schema changed, wiping", previous);
+  await storage.wipe();
+  await storage.table("kv").set("schemaVersion", new TextEncoder().encode(SCHEMA_VERSION));
+  return true;
+}

@@ -1,0 +1,92 @@
+import type { OperationTelemetry } from "@/telemetry/operations";
+import { coreLog } from "@/wire/core-logger";
+import type { World } from "../world/world";
+import { ChangeWriter } from "./change-writer";
+import { persistedParts } from "./persisted-world";
+import type { CacheStorage } from "./storage";
+
+/** Windows of messages are large, and change with every message. */
+const WINDOWS_GATHER_MS = 1000;
+
+const isQuotaError = (error: unknown) =>
+  (error as { name?: unknown } | null)?.name === "QuotaExceededError";
+
+/** Notes every change of the world, and writes them to the cache from `resume` to `pause`. */
+export function persistOnChange(
+  world: World,
+  storage: CacheStorage,
+  telemetry: OperationTelemetry,
+) {
+  const failed = (name: string, table: string, error: unknown) => {
+    telemetry.start(name, { table }).end(error);
+    coreLog.warn("cache: write failed", { table }, error);
+    return false;
+  };
+
+  /**
+   * A full storage loses the windows, which can be loaded again. They go altogether: left there,
+   * they would bring the same old messages back at every start.
+   */
+  let areWindowsOff = false;
+  async function makeRoomFor(table: string, write: () => Promise<void>): Promise<boolean> {
+    areWindowsOff = true;
+    windows.end();
+    telemetry.event("cache.quota.recovery", { table, evicted: "windows" });
+    coreLog.warn("cache: quota, windows persist disabled");
+    try {
+      await storage.table("windows").clear();
+      if (table !== "windows") await write();
+      return true;
+    } catch (error) {
+      return failed("cache.quota.retry", table, error);
+    }
+  }
+
+  async function attempt(table: string, write: () => Promise<void>): Promise<boolean> {
+    try {
+      await write();
+      return true;
+    } catch (error) {
+      if (isQuotaError(error) && !areWindowsOff) return makeRoomFor(table, write);
+      return failed("cache.persist", table, error);
+    }
+  }
+
+  const writers = persistedParts(world).map((part) => {
+    const gatherMs = part.name === "windows" ? WINDOWS_GATHER_MS : 0;
+    const target = storage.table(part.name);
+    return new ChangeWriter({
+      part,
+      target,
+      gatherMs,
+      attempt: (write) => attempt(part.name, write),
+    });
+  });
+  const windows = writers.find(({ name }) => name === "windows") as ChangeWriter;
+  const others = writers.filter((writer) => writer !== windows);
+  const forgetState = telemetry.state("cache.persistence", () => ({
+    windowsDisabled: areWindowsOff,
+    inflight: writers.filter(({ isBusy }) => isBusy).length,
+  }));
+  const each = (act: (writer: ChangeWriter) => void) => () => writers.forEach(act);
+
+  return {
+    /** Writes what has changed since this was made or paused, and goes on. */
+    resume: each((writer) => writer.resume()),
+    pause: each((writer) => writer.pause()),
+    /** The storage was emptied: the next `resume` writes the whole world. */
+    changeAll: each((writer) => writer.changeAll()),
+    /**
+     * Resolves when all changes until now are stored; false when some can't be. Windows don't count:
+     * opening a timeline completes them.
+     */
+    async stored(): Promise<boolean> {
+      const answers = await Promise.all(others.map((writer) => writer.stored()));
+      return answers.every(Boolean);
+    },
+    end() {
+      for (const writer of writers) writer.end();
+      forgetState();
+    },
+  };
+}

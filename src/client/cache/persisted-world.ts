@@ -1,0 +1,91 @@
+import { NotificationStateSchema } from "@proto/ulmera/v1/domain/notification_pb";
+import { UserSettingsSchema } from "@proto/ulmera/v1/domain/user_pb";
+import type { TableStore } from "@/lib/store/table-store";
+import type { Unsubscribe, ValueStore } from "@/lib/store/value-store";
+import type { World } from "../world/world";
+import { worldTableNames, worldTables } from "../world/world-tables";
+import { type Codec, jsonCodec, protoCodec } from "./codecs";
+
+/** A part of the world that has a store of its own in the cache. */
+export type PersistedPart = {
+  readonly name: string;
+  keys(): Iterable<string>;
+  /** Null when the row is gone. */
+  encode(key: string): Uint8Array | null;
+  /** Undefined for what isn't a part of the world. */
+  decode(key: string, bytes: Uint8Array): unknown;
+  /** Puts rows into the world in one change, which the listener doesn't hear of. */
+  merge(rows: ReadonlyMap<string, unknown>): void;
+  listen(listener: { change(key: string): void; clear(): void }): Unsubscribe;
+};
+
+function partOfTable<Row>(name: string, table: TableStore<Row>, codec: Codec<Row>): PersistedPart {
+  return {
+    name,
+    keys: () => table.keys(),
+    encode: (key) => (table.has(key) ? codec.encode(table.get(key) as Row) : null),
+    decode: (_, bytes) => codec.decode(bytes),
+    merge: (rows) => table.hydrate(rows as ReadonlyMap<string, Row>),
+    listen: ({ change, clear }) =>
+      table.listen((key) => {
+        if (key !== undefined) change(key);
+        else if (table.size === 0) clear();
+      }),
+  };
+}
+
+type PersistedValue = { value: ValueStore<unknown>; codec: Codec<unknown> };
+
+const persisted = <T>(value: ValueStore<T | null>, codec: Codec<T>) =>
+  ({ value, codec }) as PersistedValue;
+
+/** Single values lie among other records in the store `kv`, each under its name. */
+function partOfValues(world: World): PersistedPart {
+  const values = new Map([
+    ["selfId", persisted(world.selfId, jsonCodec<string>())],
+    ["settings", persisted(world.settings, protoCodec(UserSettingsSchema))],
+    ["notificationState", persisted(world.notificationState, protoCodec(NotificationStateSchema))],
+  ]);
+  return {
+    name: "kv",
+    keys: () => values.keys(),
+    encode(key) {
+      const { value, codec } = values.get(key) as PersistedValue;
+      return value.get() === null ? null : codec.encode(value.get());
+    },
+    decode: (key, bytes) => values.get(key)?.codec.decode(bytes),
+    merge(rows) {
+      for (const [key, row] of rows) values.get(key)?.value.set(row);
+    },
+    listen({ change }) {
+      const stops = [...values].map(([key, { value }]) => value.listen(() => change(key)));
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}
+
+/** In the order in which a start brings them back. */
+export const persistedParts = (world: World): PersistedPart[] => [
+  partOfValues(world),
+  ...worldTableNames.flatMap((name) => {
+    const codec = worldTables[name].codec as Codec<unknown> | null;
+    return codec ? [partOfTable(name, world.tables[name] as TableStore<unknown>, codec)] : [];
+  }),
+];
+
+export const cacheLayout = (userId: string) => ({
+  name: `ulmera-cache-${userId}`,
+  version: 3,
+  stores: [
+    "kv",
+    ...worldTableNames.filter((name) => worldTables[name].codec),
+    "cursors",
+    "outbox",
+    "outboxBlobs",
+    "readIntents",
+    "draftIntents",
+    "reactionIntents",
+  ],
+});
