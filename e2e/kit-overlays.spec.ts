@@ -69,6 +69,18 @@ test("on a phone Back closes exactly the top layer", async ({ browser }) => {
   expect(await page.evaluate(() => history.state)).toBeNull();
 });
 
+test("a question asked from a menu gets focus and Back", async ({ browser }) => {
+  const page = await openKit(browser, phone);
+  await button(page, "Action menu").tap();
+  await button(page, "Leave").tap();
+  const question = page.getByRole("dialog", { name: "Leave chat?" });
+  await expect(button(question, "Cancel")).toBeFocused();
+  await page.goBack();
+  await expect(question).toBeHidden();
+  await expect.poll(() => page.evaluate(() => history.state)).toBeNull();
+  await expect(button(page, "Action menu")).toBeFocused();
+});
+
 test("turning the phone keeps what was typed", async ({ browser }) => {
   const page = await openKit(browser, phone);
   await button(page, "Page").tap();
@@ -187,9 +199,11 @@ test("an emoji goes into the field that has the focus", async ({ browser }) => {
 test("three toasts show, and pressing one leaves the dialog open", async ({ browser }) => {
   const page = await openKit(browser, { viewport: { width: 1280, height: 900 } });
   await button(page, "Four toasts").click();
+  // Toasts stay while the mouse rests on them.
+  await page.getByText("Chat moved to the hidden archive").hover();
   await expect(page.getByText("Action failed, try again")).toBeVisible();
   await expect(page.locator('[data-sonner-toast][data-visible="true"]')).toHaveCount(3);
-  await button(page, "New folder").click();
+  await button(page, "New folder").press("Enter");
   await button(page, "Show archive").click();
   await expect(page.getByText("Chat moved to the hidden archive")).toBeHidden();
   await expect(page.getByRole("dialog", { name: "New folder" })).toBeVisible();

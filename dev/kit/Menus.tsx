@@ -34,12 +34,14 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from "@/ui/menus/DropdownMenu";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { Row, Section } from "./Section";
 import { useSample } from "./sample";
 
 /** One item of every kind. */
 export function useMenuItems(): ActionMenuItem[] {
   const sample = useSample();
+  const confirm = useConfirm();
   const [isArchiveShown, setArchiveShown] = useState(true);
   const [volume, setVolume] = useState([60]);
   const onSelect = () => {};
@@ -109,7 +111,7 @@ export function useMenuItems(): ActionMenuItem[] {
       icon: <LogOut />,
       label: sample("Leave", "Покинуть"),
       destructive: true,
-      onSelect,
+      onSelect: () => void confirm({ title: sample("Leave chat?", "Покинуть чат?") }),
     },
   ];
 }

@@ -92,7 +92,10 @@ function HoldTrigger({ onOpen, children }: { onOpen: () => void; children: React
       data-slot="action-menu-trigger"
       className="contents select-none [-webkit-touch-callout:none]"
       onContextMenu={openAtOnce}
-      onTouchStart={hold.start}
+      onTouchStart={({ currentTarget, target }) => {
+        // Touches of a dialog that the trigger has opened arrive here too.
+        if (currentTarget.contains(target as Node)) hold.start();
+      }}
       onTouchMove={hold.cancel}
       onTouchEnd={hold.cancel}
       onTouchCancel={hold.cancel}

@@ -125,8 +125,6 @@ function CustomRow({ prims, children }: { prims: MenuFamily; children: ReactNode
     <PlainItem
       className="outline-hidden focus-visible:shadow-none"
       onSelect={(event) => event.preventDefault()}
-      // What opened the menu must not hear the clicks.
-      onClick={(event) => event.stopPropagation()}
       // The menu would take the focus out of the control at every move of the mouse.
       onPointerMove={(event) => event.preventDefault()}
       onPointerLeave={(event) => event.preventDefault()}

@@ -5,6 +5,7 @@ import { createPortal } from "react-dom";
 import { cn } from "@/ui/cn";
 import { Drawer } from "../overlays/Drawer";
 import { OverlayLayer, useOverlayLevel } from "../overlays/overlay-level";
+import { keepFromOpener } from "./keep-from-opener";
 import { LongPressTrigger } from "./LongPressTrigger";
 import { SheetLine, SheetMenu, SheetRow } from "./SheetMenu";
 import {
@@ -70,6 +71,7 @@ export function ContextMenuContent({
     <Primitive.Portal>
       <Primitive.Content
         data-slot="context-menu-content"
+        onClick={keepFromOpener}
         collisionPadding={collisionPadding}
         // It doesn't slide in: a row would pass under the pointer, and the release would choose it.
         className={cn(

@@ -4,6 +4,7 @@ import { type ComponentProps, createContext, type ReactNode, useContext } from "
 import { cn } from "@/ui/cn";
 import { Drawer, DrawerTrigger } from "../overlays/Drawer";
 import { OverlayLayer, useOverlayLevel } from "../overlays/overlay-level";
+import { keepFromOpener } from "./keep-from-opener";
 import { SheetCaption, SheetCheckMark, SheetLine, SheetMenu, SheetRow } from "./SheetMenu";
 import {
   menuCaption,
@@ -48,6 +49,7 @@ export function DropdownMenuContent({
     <Primitive.Portal>
       <Primitive.Content
         data-slot="dropdown-menu-content"
+        onClick={keepFromOpener}
         align={align}
         sideOffset={sideOffset}
         collisionPadding={8}

@@ -42,6 +42,8 @@ export function PopoverContent({
           className,
         )}
         style={{ ...style, zIndex: level }}
+        // React would hand it on: a chat's menu must not open over the popover.
+        onContextMenu={(event) => event.stopPropagation()}
         onInteractOutside={(event) => {
           onInteractOutside?.(event);
           keepOpenForToasts(event);

@@ -4,6 +4,7 @@ import type { ComponentProps, HTMLAttributes, KeyboardEvent, MouseEvent, ReactNo
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { DrawerCloseButton, DrawerContent, DrawerTitle } from "../overlays/Drawer";
+import { keepFromOpener } from "./keep-from-opener";
 import { menuCaption, menuLine, sheetRow } from "./styles";
 
 type SheetMenuProps = {
@@ -31,6 +32,7 @@ export function SheetMenu({ title, label, role, className, children }: SheetMenu
   const translate = useTranslate();
   return (
     <DrawerContent
+      onClick={keepFromOpener}
       className={cn(
         "max-h-[min(var(--app-h)*0.85,var(--app-h)-6rem)] gap-0 px-2 pb-[max(0.75rem,var(--safe-bottom))]",
         className,

@@ -32,6 +32,12 @@ afterEach(() => {
 const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 const isSheetOpen = () => screen.queryByRole("dialog")?.dataset.state === "open";
 
+function press(text: string) {
+  const target = screen.getByText(text, { selector: "button, button *, a" });
+  fireEvent.pointerDown(target);
+  fireEvent.click(target);
+}
+
 /** Presses one row and tells which calls came, in their order, and whether the sheet stayed. */
 function choose(name: string, rows: (note: (call: string) => void) => ReactNode) {
   const calls: string[] = [];
@@ -42,10 +48,8 @@ function choose(name: string, rows: (note: (call: string) => void) => ReactNode)
       <DropdownMenuContent>{rows(note)}</DropdownMenuContent>
     </DropdownMenu>,
   );
-  for (const text of ["Sort", name]) {
-    fireEvent.pointerDown(screen.getByText(text));
-    fireEvent.click(screen.getByText(text));
-  }
+  press("Sort");
+  press(name);
   return calls.slice(1);
 }
 
@@ -116,4 +120,21 @@ test("a checkbox row stays, a radio row closes, a disabled one does nothing", ()
   expect(choose("Name", rows)).toEqual(["name", "close"]);
   cleanup();
   expect(choose("Away", rows)).toEqual([]);
+});
+
+test("choosing from the menu of a row doesn't press the row", () => {
+  const [pressRow, pin] = [vi.fn(), vi.fn()];
+  render(
+    // biome-ignore lint/a11y: any element that answers to clicks
+    <div onClick={pressRow}>
+      <ActionMenu
+        mode="dropdown"
+        items={[{ kind: "action", label: "Pin", onSelect: pin }]}
+        trigger={<button type="button">More</button>}
+      />
+    </div>,
+  );
+  press("More");
+  press("Pin");
+  expect([pressRow.mock.calls.length, pin.mock.calls.length]).toEqual([1, 1]);
 });

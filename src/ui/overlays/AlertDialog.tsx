@@ -37,7 +37,11 @@ export function AlertDialogOverlay({
     <Primitive.Overlay
       data-slot="alert-dialog-overlay"
       className={cn("backdrop-motion fixed inset-0 bg-overlay/60", className)}
-      onClick={close}
+      onClick={(event) => {
+        // React would hand the press on to what the dialog stands in.
+        event.stopPropagation();
+        close();
+      }}
       {...props}
     />
   );
@@ -71,6 +75,7 @@ export function AlertDialogContent({
           className,
         )}
         style={{ ...style, zIndex: level }}
+        onContextMenu={(event) => event.stopPropagation()}
         onCloseAutoFocus={(event) => {
           event.preventDefault();
           returnFocus(event.currentTarget as Element);

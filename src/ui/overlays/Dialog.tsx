@@ -1,11 +1,12 @@
 import { Dialog as Primitive } from "radix-ui";
 import { CloseButton } from "./CloseButton";
-import { OverlayPanel, type OverlayPanelProps, OverlayRoot } from "./OverlayPanel";
+import { OverlayPanel, type OverlayPanelProps, OverlayRoot, useOverlayClose } from "./OverlayPanel";
 
 /** A dialog that is a centred panel in every window. Most dialogs are a `ResponsiveDialog`. */
 export const Dialog = OverlayRoot;
 
 export function DialogCornerButton() {
+  if (!useOverlayClose()) return null;
   return (
     <Primitive.Close asChild>
       <CloseButton data-slot="dialog-close" className="top-2 right-2" />

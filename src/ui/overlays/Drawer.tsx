@@ -2,7 +2,7 @@ import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
 import { CloseButton } from "./CloseButton";
-import { OverlayPanel, type OverlayPanelProps, OverlayRoot } from "./OverlayPanel";
+import { OverlayPanel, type OverlayPanelProps, OverlayRoot, useOverlayClose } from "./OverlayPanel";
 
 /** A bottom sheet: closes by its button, the backdrop, a pull down and Escape. */
 export const Drawer = OverlayRoot;
@@ -17,6 +17,7 @@ export function DrawerContent(props: Omit<OverlayPanelProps, "form">) {
 }
 
 export function DrawerCloseButton({ className, ...props }: ComponentProps<typeof CloseButton>) {
+  if (!useOverlayClose()) return null;
   return (
     <Primitive.Close asChild>
       <CloseButton data-slot="drawer-close" className={cn("top-3 right-3", className)} {...props} />

@@ -8,8 +8,10 @@ import { OverlayLayer, useOverlayLevel } from "./overlay-level";
 import { keepOpenForToasts } from "./toaster-region";
 import { useSheetDrag } from "./use-sheet-drag";
 
-/** Closes the overlay from inside; absent when the user can't close it. */
 const CloseContext = createContext<(() => void) | undefined>(undefined);
+
+/** Closes the overlay around the component; absent when the user can't close it. */
+export const useOverlayClose = () => useContext(CloseContext);
 
 export type OverlayRootProps = {
   open: boolean;
@@ -52,7 +54,7 @@ export function OverlayPanel({
   ...props
 }: OverlayPanelProps) {
   const level = useOverlayLevel(form === "dialog" ? "popup" : "sheet");
-  const close = useContext(CloseContext);
+  const close = useOverlayClose();
   const { style: dragStyle, ...drag } = useSheetDrag(form === "sheet" ? close : undefined);
   return (
     <Primitive.Portal>
@@ -60,6 +62,8 @@ export function OverlayPanel({
       <Primitive.Content
         asChild
         data-slot={form === "dialog" ? "dialog-content" : "drawer-content"}
+        // React hands events on to what opened the dialog: a chat's menu must not open over it.
+        onContextMenu={(event) => event.stopPropagation()}
         {...props}
         onInteractOutside={(event) => {
           onInteractOutside?.(event);
@@ -71,8 +75,6 @@ export function OverlayPanel({
           event.preventDefault();
           returnFocus(event.currentTarget as Element);
         }}
-        // React hands events on to what opened the dialog: a chat's menu must not open over it.
-        onContextMenu={(event) => event.stopPropagation()}
       >
         <motion.div
           {...drag}
@@ -91,11 +93,13 @@ export function OverlayPanel({
   );
 }
 
-export function OverlayBackdrop({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
+/** A press on it closes the overlay and nothing else: it mustn't press what the overlay stands in. */
+function OverlayBackdrop({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
   return (
     <Primitive.Overlay
       data-slot="overlay-backdrop"
       className={cn("backdrop-motion fixed inset-0 bg-overlay/60", className)}
+      onClick={(event) => event.stopPropagation()}
       {...props}
     />
   );

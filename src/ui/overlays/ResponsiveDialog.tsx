@@ -76,7 +76,6 @@ export function ResponsiveDialogContent({
   const [titleSlot, setTitleSlot] = useState<HTMLElement | null>(null);
   const [actionSlot, setActionSlot] = useState<HTMLElement | null>(null);
   const isPage = isSheet && fullscreen;
-  const hasCloseButton = showCloseButton && dismissible && !isPage;
   const page = isPage ? { isPage, titleSlot, actionSlot } : { isPage };
   const focusContent = (event: Event) => {
     onOpenAutoFocus?.(event);
@@ -86,10 +85,10 @@ export function ResponsiveDialogContent({
   };
   return (
     <OverlayPanel
-      {...props}
-      form={isPage ? "page" : isSheet ? "sheet" : "dialog"}
       // The name of a page that has no `DialogTitle`.
       aria-label={typeof pageTitle === "string" ? pageTitle : undefined}
+      {...props}
+      form={isPage ? "page" : isSheet ? "sheet" : "dialog"}
       onOpenAutoFocus={focusContent}
       className={cn(
         !isSheet && "max-h-[calc(var(--app-h)*0.85)] overflow-hidden",
@@ -125,7 +124,7 @@ export function ResponsiveDialogContent({
           {children}
         </div>
       </PageDialogContext>
-      {hasCloseButton && (isSheet ? <DrawerCloseButton /> : <DialogCornerButton />)}
+      {showCloseButton && !isPage && (isSheet ? <DrawerCloseButton /> : <DialogCornerButton />)}
     </OverlayPanel>
   );
 }
