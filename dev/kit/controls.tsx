@@ -2,6 +2,7 @@ import { Buttons, IconButtons } from "./Buttons";
 import { Choices, Ranges, Settings } from "./Choices";
 import { Crop } from "./Crop";
 import { Dates, Selects, TextFields } from "./Fields";
+import { Layers } from "./Layers";
 import { People } from "./People";
 import { Surfaces } from "./Surfaces";
 
@@ -18,6 +19,7 @@ export function ControlSections() {
       <Dates />
       <People />
       <Crop />
+      <Layers />
       <Surfaces />
     </div>
   );

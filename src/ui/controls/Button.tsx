@@ -25,7 +25,7 @@ const sizes = {
   lg: "h-12 rounded-xl px-5 text-base",
   icon: "size-9 rounded-lg",
   "icon-sm": "size-8 rounded-md",
-  "icon-lg": "size-12 rounded-xl [&_svg]:size-5",
+  "icon-lg": "size-12 rounded-xl [&_svg:not([class*=size-])]:size-5",
 };
 
 export type ButtonVariant = keyof typeof variants;
@@ -57,8 +57,8 @@ export function Button({
       "inline-flex shrink-0 select-none items-center justify-center gap-2 whitespace-nowrap font-semibold",
       "transition-[background-color,filter,scale] duration-150 active:scale-97",
       "disabled:pointer-events-none disabled:opacity-50 aria-disabled:pointer-events-none aria-disabled:opacity-50",
-      loading && "pointer-events-none [&>svg:not([data-slot=spinner])]:hidden",
-      "[&_svg]:pointer-events-none [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:stroke-2",
+      loading && "cursor-default [&>svg:not([data-slot=spinner])]:hidden",
+      "[&_svg:not([class*=size-])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg]:stroke-2",
       focusRing,
       variants[variant],
       sizes[size],
@@ -88,4 +88,7 @@ export function Button({
 }
 
 /** Enter in a field presses the form's button too; this keeps it from sending twice. */
-const ignore = (event: MouseEvent) => event.preventDefault();
+function ignore(event: MouseEvent) {
+  event.preventDefault();
+  event.stopPropagation();
+}

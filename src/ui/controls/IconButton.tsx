@@ -58,7 +58,8 @@ export function IconButton({
         effect={effect}
         className={cn(
           "relative inline-grid shrink-0 select-none place-items-center [&_svg]:pointer-events-none",
-          "transition-[background-color,color] duration-150",
+          "transition-[background-color,color,scale] duration-150",
+          effect === "none" && "active:scale-95",
           box,
           iconSize,
           shapes[shape],

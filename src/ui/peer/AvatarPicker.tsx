@@ -18,7 +18,10 @@ type Uploader = {
   };
 };
 
-type Props = Pick<UserAvatarProps, "fileId" | "title" | "size" | "shape" | "className"> & {
+type Picture = "fileId" | "title" | "size" | "shape" | "className" | "fallbackColor";
+
+type Props = Pick<UserAvatarProps, Picture> & {
+  /** Absent for the picture of a chat. */
   user?: UserAvatarProps["user"];
   client: Uploader;
   /** Gets the id of the stored picture; the picker stays busy until it is done. */

@@ -11,7 +11,7 @@ import { avatarSizes } from "./avatar-sizes";
 import { peerColorVar } from "./colours";
 import { useMediaUrl, usePeerWorld } from "./peer-world";
 
-export type UserAvatarProps = Omit<AvatarProps, "url" | "title" | "fallbackColor"> & {
+export type UserAvatarProps = Omit<AvatarProps, "url" | "title"> & {
   user: User | null | undefined;
   /** Instead of the user's own name. */
   title?: string;
