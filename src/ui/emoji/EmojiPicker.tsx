@@ -24,6 +24,9 @@ type EmojiPickerProps = {
   compact?: boolean;
 };
 
+/** The section of the first recent emoji: a caption and a row. */
+const newRows = 2;
+
 /** Where a standard emoji is chosen: the recent ones, nine groups and a search. */
 export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
   const translate = useTranslate();
@@ -34,7 +37,7 @@ export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
   const [cursor, setCursor] = useState<Cursor | null>(null);
   // As they were when the picker opened: no emoji may move away from under the finger.
   const [recent, setRecent] = useState(recentEmoji.get());
-  const [activeSection, setActiveSection] = useState(recentSectionKey);
+  const [scrolledTo, setScrolledTo] = useState(recentSectionKey);
 
   const recentTitle = translate("ulmera.middle.symbol.recent");
   const wanted = query.trim().toLowerCase();
@@ -64,13 +67,16 @@ export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
       const top = (scroller?.scrollTop ?? 0) - 1;
       const first = items.find(({ start }) => start >= top) ?? items[0];
       const row = first && rows[first.index];
-      if (row && !wanted) setActiveSection(row.sectionKey);
+      if (row && !wanted) setScrolledTo(row.sectionKey);
     });
   };
 
   const choose = (emoji: string) => {
     addRecentEmoji(emoji);
-    if (recent.length === 0) setRecent([emoji]);
+    if (recent.length === 0) {
+      setRecent([emoji]);
+      if (cursor && !wanted) setCursor({ ...cursor, row: cursor.row + newRows });
+    }
     onSelect(emoji);
   };
 
@@ -91,16 +97,17 @@ export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
     virtualizer.scrollToIndex(next.row);
   };
 
-  // The first recent emoji puts two rows before the others, which stay where they are.
+  // The rows that the first recent emoji puts before the others, which stay where they are.
   const hadRecent = useRef(recent.length > 0);
   useLayoutEffect(() => {
     if (hadRecent.current || recent.length === 0) return;
     hadRecent.current = true;
-    if (scroller && !wanted) scroller.scrollTop += virtualizer.measurementsCache[2]?.start ?? 0;
+    if (scroller && !wanted)
+      scroller.scrollTop += virtualizer.measurementsCache[newRows]?.start ?? 0;
   }, [recent, scroller, wanted, virtualizer]);
 
   const showSection = (key: string) => {
-    setActiveSection(key);
+    setScrolledTo(key);
     virtualizer.scrollToIndex(
       rows.findIndex((row) => row.sectionKey === key),
       { align: "start" },
@@ -148,7 +155,7 @@ export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
       </div>
       <EmojiRail
         sections={sections}
-        activeKey={activeSection}
+        activeKey={(sections.find(({ key }) => key === scrolledTo) ?? sections[0])?.key}
         onChoose={showSection}
         className={cn(wanted && "invisible")}
       />

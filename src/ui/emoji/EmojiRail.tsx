@@ -6,7 +6,7 @@ import type { EmojiSection } from "./emoji-rows";
 
 type EmojiRailProps = {
   sections: readonly EmojiSection[];
-  activeKey: string;
+  activeKey: string | undefined;
   onChoose: (sectionKey: string) => void;
   className?: string;
 };
