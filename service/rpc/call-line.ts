@@ -33,8 +33,9 @@ export class CallLine {
     this.forget();
   }
 
+  /** A call that waited until the service stopped has nobody left to hear why it failed. */
   fail(error: unknown): void {
-    this.end(statusOf(error));
+    if (!this.#isOver) this.end(statusOf(error));
   }
 
   /** The call is over without a word: the client gave it up, or the connection is gone. */
