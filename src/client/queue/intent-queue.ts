@@ -70,6 +70,25 @@ export class IntentQueue<Value> {
     });
   }
 
+  /** From another tab, whose value may be older than the one here. */
+  adopt(key: string, value: Value): void {
+    if (!this.#values.has(key)) this.set(key, value);
+  }
+
+  /** Another tab delivers from now on. What it doesn't take is delivered here. */
+  async handOver(give: (key: string, value: Value) => Promise<unknown>): Promise<void> {
+    for (const [key, value] of [...this.#values]) {
+      try {
+        await give(key, value);
+        if (this.#values.get(key) !== value) continue;
+        this.#values.delete(key);
+        this.#traces.delete(key);
+      } catch (error) {
+        coreLog.warn("intent: not handed over", { kind: this.#kind, key }, error);
+      }
+    }
+  }
+
   /** Something changed for the better: tries at once, and soon again. */
   kick(): void {
     this.#pause.reset();

@@ -4,7 +4,7 @@ import { KeyedWrites } from "./keyed-writes";
 import type { OutboxStore, StoredMessage } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
 
-/** Keeps the stored messages in step with those that wait, once there is a store. */
+/** Keeps the stored messages in step with those that wait, while there is a store. */
 export class Outbox {
   readonly #pending: TableStore<PendingMessage>;
   readonly #mediaOf: (randomId: string) => readonly PreparedMedia[];
@@ -22,15 +22,22 @@ export class Outbox {
   /** What waits already is stored too. */
   attach(store: OutboxStore): void {
     this.#store = store;
-    for (const randomId of this.#pending.keys()) this.save(randomId, { withBlobs: true });
+    for (const randomId of this.#pending.keys()) void this.save(randomId, { withBlobs: true });
+  }
+
+  /** What is stored stays there. False when there was no store. */
+  detach(): boolean {
+    const wasAttached = this.#store !== null;
+    this.#store = null;
+    return wasAttached;
   }
 
   async loadAll(): Promise<StoredMessage[]> {
     return (await this.#store?.loadAll()) ?? [];
   }
 
-  save(randomId: string, { withBlobs } = { withBlobs: false }): void {
-    this.#write(randomId, "outbox: put failed", async (store) => {
+  save(randomId: string, { withBlobs } = { withBlobs: false }): Promise<void> {
+    return this.#write(randomId, "outbox: put failed", async (store) => {
       const message = this.#pending.get(randomId);
       // Delivered before its turn came: written now, it would be sent again at the next start.
       if (message) await store.put(message, this.#mediaOf(randomId), { withBlobs });
@@ -38,15 +45,21 @@ export class Outbox {
   }
 
   remove(randomId: string): void {
-    this.#write(randomId, "outbox: del failed", (store) => store.del(randomId));
+    void this.#write(randomId, "outbox: del failed", (store) => store.del(randomId));
   }
 
   /** A message that can't be stored is sent all the same. */
-  #write(randomId: string, warning: string, write: (store: OutboxStore) => Promise<void>): void {
+  async #write(
+    randomId: string,
+    warning: string,
+    write: (store: OutboxStore) => Promise<void>,
+  ): Promise<void> {
     const store = this.#store;
     if (!store) return;
-    this.#writes
-      .run(randomId, () => write(store))
-      .catch((error) => coreLog.warn(warning, { randomId }, error));
+    try {
+      await this.#writes.run(randomId, () => write(store));
+    } catch (error) {
+      coreLog.warn(warning, { randomId }, error);
+    }
   }
 }

@@ -5,6 +5,7 @@ import { OperationTelemetry } from "@/telemetry/operations";
 import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import { coreLog } from "@/wire/core-logger";
 import { PendingState } from "@/wire/phases";
+import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { floodWaitSeconds } from "../errors/domain-details";
 import { AttachmentUploads, type UploadAttachment } from "./attachment-uploads";
@@ -19,6 +20,9 @@ import { RetryPause } from "./retry-pause";
 /** After so many tries in a row that failed for no known reason, a message lets the others pass. */
 const MOST_UNCLEAR_FAILURES = 10;
 
+/** The codes of calls to the tab that sends when there is none right now. */
+const noTabAnswers: readonly number[] = [StatusCode.Cancelled, StatusCode.DeadlineExceeded];
+
 export type SendQueueOptions = {
   /** Resolves when the service has the message. */
   send(request: SendMessageRequest, message: PendingMessage): Promise<unknown>;
@@ -27,6 +31,12 @@ export type SendQueueOptions = {
   /** Epoch milliseconds. */
   now?: () => number;
 };
+
+/** Gives a message to the tab that sends; resolves once it is safe there. */
+export type GiveMessage = (
+  message: PendingMessage,
+  media: readonly PreparedMedia[],
+) => Promise<unknown>;
 
 type NewMessage = Pick<
   PendingMessage,
@@ -40,6 +50,7 @@ type NewMessage = Pick<
  * draining → idle: nothing is left to send
  * draining → pausing: the line is down; the next message, `kick` or the end of the pause go on
  * draining → flood pause: the service wants no messages for a time, and nothing cuts that short
+ * any → following: another tab sends, and each message goes to that one; `lead` ends this
  * any → stopped: the session is over; its messages must never go out under another one
  */
 export class SendQueue {
@@ -56,8 +67,11 @@ export class SendQueue {
   readonly #unclearFailures = new Map<string, number>();
   /** Every message that was ever here: what is read from the outbox may be gone by then. */
   readonly #knownIds = new Set<string>();
+  readonly #writtenIds = new Set<string>();
   #floodTimer: ReturnType<typeof setTimeout> | undefined;
   #lastQueuedAtMs = 0;
+  /** How messages reach the tab that sends, if it isn't this one. */
+  #give: GiveMessage | null = null;
   #isStopped = false;
 
   constructor({ send, upload, telemetry, now }: SendQueueOptions) {
@@ -65,7 +79,11 @@ export class SendQueue {
     this.#telemetry = telemetry ?? new OperationTelemetry();
     this.#now = now ?? Date.now;
     const { rows } = this.#messages;
-    this.#uploads = new AttachmentUploads(this.#messages, upload, (id) => this.#outbox.save(id));
+    this.#uploads = new AttachmentUploads(
+      this.#messages,
+      upload,
+      (randomId) => void this.#outbox.save(randomId),
+    );
     this.#outbox = new Outbox(rows, (randomId) => this.#uploads.mediaOf(randomId));
   }
 
@@ -82,6 +100,42 @@ export class SendQueue {
   /** Keeps the messages there from now on. */
   attachOutbox(store: OutboxStore): void {
     this.#outbox.attach(store);
+  }
+
+  /**
+   * Another tab sends from now on, and keeps what is to be sent: it is given everything that is here
+   * and everything to come.
+   */
+  follow(give: GiveMessage): void {
+    this.#give = give;
+    // Refused messages come back from the outbox, where the other tab finds them.
+    const refused = [...this.pending.values()].filter(
+      ({ state }) => state === PendingState.Rejected,
+    );
+    if (this.#outbox.detach()) for (const message of refused) this.#forget(message);
+    this.#uploads.stop();
+    clearTimeout(this.#floodTimer);
+    this.#floodTimer = undefined;
+    this.kick();
+  }
+
+  /** This tab sends, as at first. */
+  lead(): void {
+    this.#give = null;
+    this.kick();
+  }
+
+  /** Takes a message over from another tab; given twice, it is sent once. Resolves when it is safe. */
+  async adopt(message: PendingMessage, media: readonly PreparedMedia[]): Promise<void> {
+    const { randomId } = message;
+    if (!this.#knownIds.has(randomId)) this.#hold(message, media);
+    this.drain();
+    await this.#outbox.save(randomId, { withBlobs: true });
+  }
+
+  /** The user wrote this message in this tab. */
+  isWrittenHere(randomId: string): boolean {
+    return this.#writtenIds.has(randomId);
   }
 
   /** Goes on with what an earlier page didn't get sent. */
@@ -176,12 +230,13 @@ export class SendQueue {
     const request = { ...fields.request, randomId: uuidFromString(randomId) };
     const queuedAtMs = Math.max(this.#now(), this.#lastQueuedAtMs + 1);
     const state = PendingState.Pending;
+    this.#writtenIds.add(randomId);
     this.#hold({ ...fields, request, randomId, state, error: null, queuedAtMs }, media);
     const { timelineId } = fields;
     const attachments = media.length || undefined;
     this.#telemetry.event("queue.enqueued", { randomId, timelineId, attachments });
-    this.#outbox.save(randomId, { withBlobs: true });
-    this.#uploads.warmUp();
+    void this.#outbox.save(randomId, { withBlobs: true });
+    if (!this.#give) this.#uploads.warmUp();
     this.drain();
     return randomId;
   }
@@ -196,21 +251,50 @@ export class SendQueue {
   #drop(randomId: string): void {
     const message = this.pending.get(randomId);
     if (!message) return;
-    this.#messages.remove(message);
-    this.#uploads.forget(randomId);
-    this.#unclearFailures.delete(randomId);
+    this.#release(message);
     this.#outbox.remove(randomId);
+  }
+
+  /** Another tab has it, and this one may get it back. */
+  #forget(message: PendingMessage): void {
+    this.#release(message);
+    this.#knownIds.delete(message.randomId);
+  }
+
+  #release(message: PendingMessage): void {
+    this.#messages.remove(message);
+    this.#uploads.forget(message.randomId);
+    this.#unclearFailures.delete(message.randomId);
   }
 
   async #sendAll(): Promise<void> {
     try {
       for (;;) {
         const [next] = this.#messages.waiting();
-        if (!next || !(await this.#deliver(next))) return;
+        const give = this.#give;
+        if (!next || !(await (give ? this.#handOver(next, give) : this.#deliver(next)))) return;
       }
     } finally {
       this.draining.set(false);
     }
+  }
+
+  /** Like `#deliver`, by way of the tab that sends. */
+  async #handOver(message: PendingMessage, give: GiveMessage): Promise<boolean> {
+    const { randomId } = message;
+    try {
+      await give(message, this.#uploads.mediaOf(randomId));
+    } catch (cause) {
+      const error = UlmeraError.from(cause);
+      if (this.#isStopped || this.#give !== give) return !this.#isStopped;
+      if (!noTabAnswers.includes(error.code)) return this.#deliver(message);
+      this.#pause.start();
+      return false;
+    }
+    // The tab that took it may be gone again. Sent by both, the message still arrives once.
+    if (this.#give === give) this.#forget(message);
+    this.#pause.reset();
+    return true;
   }
 
   /** False when the queue has to wait before it goes on. */
