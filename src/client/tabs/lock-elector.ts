@@ -1,0 +1,157 @@
+import { TabRole } from "@/wire/phases";
+import { ElectionKind, type ElectionMessage, type Elector, type TabStanding } from "./tab-standing";
+
+export type NamedLocks = Pick<LockManager, "request" | "query">;
+
+export type LockElectorOptions = {
+  tabId: string;
+  standing: TabStanding;
+  locks: NamedLocks;
+  /** The master holds it. */
+  lockName: string;
+  channel: BroadcastChannel;
+  startedAt: number;
+  /** Tells when the browser is about to stop the page's work, and when it goes on. */
+  page?: EventTarget;
+};
+
+/**
+ * The holder of one named lock is master, and the others queue for it. Each tab also holds a lock
+ * of its own, whose name tells its build.
+ *
+ * undecided → master: the lock is free
+ * undecided → slave: a tab of the same build, or of a newer one, has the lock
+ * undecided → master: a tab of an older build has it, and loses it
+ * slave → master: the lock's holder is gone, and this tab is next
+ * master → slave: a newer build took the lock, or the page is frozen
+ */
+export class LockElector implements Elector {
+  readonly #options: LockElectorOptions;
+  readonly #marker: string;
+  readonly #life = new AbortController();
+  #queued: AbortController | null = null;
+  /** Gives the master's lock back; null while another tab has it. */
+  #release: (() => void) | null = null;
+
+  constructor(options: LockElectorOptions) {
+    this.#options = options;
+    const { lockName, standing, tabId } = options;
+    this.#marker = `${lockName}@${standing.build}@${tabId}`;
+  }
+
+  start(): void {
+    const { channel, page, standing } = this.#options;
+    const { signal } = this.#life;
+    channel.addEventListener(
+      "message",
+      ({ data }: MessageEvent<ElectionMessage>) => standing.noticeBuild(data.build ?? 0),
+      { signal },
+    );
+    page?.addEventListener("freeze", () => this.#stepAside(), { signal });
+    page?.addEventListener("resume", () => this.#queue(), { signal });
+    void this.#enter().then(() => standing.settle());
+  }
+
+  dispose(): void {
+    this.#life.abort();
+    this.#queued?.abort();
+    this.#release?.();
+    this.#options.channel.close();
+  }
+
+  get #isOver(): boolean {
+    return this.#life.signal.aborted;
+  }
+
+  async #enter(): Promise<void> {
+    const { channel, standing, tabId, startedAt, lockName } = this.#options;
+    await this.#holdMarker();
+    if (this.#isOver) return;
+    const { build } = standing;
+    channel.postMessage({ kind: ElectionKind.Hello, tabId, startedAt, build });
+    this.#queue();
+    const held = await this.#heldLocks();
+    if (this.#isOver || this.#release) return;
+    // Nobody can tell who has the lock: if it is free, it comes in a moment.
+    if (!held) return standing.role.set(TabRole.Slave);
+    for (const { name } of held) standing.noticeBuild(this.#buildOf(name));
+    const master = held.find(({ name }) => name === lockName);
+    const self = held.find(({ name }) => name === this.#marker);
+    if (!master || master.clientId === self?.clientId) return;
+    const ofMaster = held.filter(({ clientId }) => clientId === master.clientId);
+    const masterBuild = Math.max(...ofMaster.map(({ name }) => this.#buildOf(name)));
+    if (build > masterBuild) await this.#steal();
+    else standing.role.set(TabRole.Slave);
+  }
+
+  /** Resolves once the lock is held. */
+  #holdMarker(): Promise<void> {
+    const { signal } = this.#life;
+    return new Promise((resolve) => {
+      const holdForLife = () => {
+        resolve();
+        return new Promise<void>((end) => signal.addEventListener("abort", () => end()));
+      };
+      this.#options.locks.request(this.#marker, { signal }, holdForLife).catch(() => resolve());
+    });
+  }
+
+  async #heldLocks(): Promise<LockInfo[] | undefined> {
+    try {
+      return (await this.#options.locks.query()).held;
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** The build that a marker tells; 0 for other locks. */
+  #buildOf(name = ""): number {
+    const prefix = `${this.#options.lockName}@`;
+    return name.startsWith(prefix) ? Number.parseInt(name.slice(prefix.length), 10) || 0 : 0;
+  }
+
+  #queue(): void {
+    this.#queued = new AbortController();
+    void this.#request({ signal: this.#queued.signal });
+  }
+
+  #steal(): Promise<void> {
+    this.#queued?.abort();
+    return this.#request({ steal: true });
+  }
+
+  /** Resolves once the lock is here, or can't come any more. */
+  #request(how: LockOptions): Promise<void> {
+    const { locks, lockName, standing } = this.#options;
+    return new Promise((resolve) => {
+      const hold = () => {
+        if (this.#isOver) return undefined;
+        const released = new Promise<void>((release) => {
+          this.#release = release;
+        });
+        standing.role.set(TabRole.Master);
+        resolve();
+        return released;
+      };
+      locks.request(lockName, how, hold).catch((error) => {
+        resolve();
+        const isTaken = error.name === "AbortError" && !how.signal?.aborted;
+        if (isTaken && !this.#isOver) this.#lost();
+      });
+    });
+  }
+
+  #lost(): void {
+    this.#release = null;
+    this.#options.standing.role.set(TabRole.Slave);
+    this.#queue();
+  }
+
+  /** A frozen page does nothing, but would keep its locks. */
+  #stepAside(): void {
+    this.#queued?.abort();
+    this.#release?.();
+    this.#release = null;
+    this.#options.standing.role.set(TabRole.Slave);
+  }
+}

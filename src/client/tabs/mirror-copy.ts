@@ -1,0 +1,99 @@
+import type { MirrorMessage, MirrorOptions, TableChanges } from "./mirror-messages";
+import { applyChange, type Change, changeOf } from "./row-changes";
+
+/** The received value, with the parts that it shares with the known one: what shows those stays. */
+function adopt(known: unknown, received: unknown): unknown {
+  const change = changeOf(known, received);
+  return change ? applyChange(known, change) : known;
+}
+
+/**
+ * Makes this tab's stores like the master's.
+ *
+ * asking → filling: a master answers; if two tabs believe that they are it, the first one counts
+ * filling → in step: the last part is here, and what the master doesn't know is dropped
+ * any → asking: another tab became master, or the master stopped being it
+ */
+export class MirrorCopy {
+  readonly #options: MirrorOptions;
+  readonly #life = new AbortController();
+  /** By table: the rows as the master sent them. Its changes build on these. */
+  readonly #received = new Map<string, Map<string, unknown>>();
+  #source: string | null = null;
+  #request = "";
+  #requests = 0;
+
+  constructor(options: MirrorOptions) {
+    this.#options = options;
+  }
+
+  start(): void {
+    const { signal } = this.#life;
+    this.#options.channel.addEventListener("message", ({ data }) => this.#hear(data), { signal });
+    this.#ask();
+  }
+
+  stop(): void {
+    this.#life.abort();
+  }
+
+  #ask(): void {
+    const { stores, tabId, channel } = this.#options;
+    for (const name of stores.tables.keys()) this.#received.set(name, new Map());
+    this.#source = null;
+    this.#request = `${tabId}:${++this.#requests}`;
+    const hello: MirrorMessage = { kind: "hello", request: this.#request };
+    channel.postMessage(hello);
+  }
+
+  #hear(message: MirrorMessage): void {
+    if (message.kind === "call") this.#ask();
+    if (message.kind === "call" || message.kind === "hello") return;
+    if (message.kind === "snapshot") {
+      if (message.to !== this.#request) return;
+      this.#source ??= message.from;
+    }
+    if (message.from !== this.#source) return;
+    this.#applyTables(message.tables);
+    for (const [name, value] of Object.entries(message.values)) {
+      const store = this.#options.stores.values.get(name);
+      store?.set(adopt(store.get(), value));
+    }
+    if (message.kind === "snapshot" && message.isLast) this.#dropUnknown();
+  }
+
+  #applyTables(tables: TableChanges): void {
+    for (const [name, changes] of Object.entries(tables)) {
+      for (const [key, change] of changes) this.#applyRow(name, key, change);
+    }
+  }
+
+  #applyRow(name: string, key: string, change: Change | null): void {
+    const table = this.#options.stores.tables.get(name);
+    const received = this.#received.get(name);
+    // A tab of another build may know more tables.
+    if (!table || !received) return;
+    const { store, pack, unpack } = table;
+    if (!change) {
+      received.delete(key);
+      store.delKey(key);
+      return;
+    }
+    // The snapshot that is on its way brings this row whole.
+    if (change.kind !== "value" && !received.has(key)) return;
+    const known = store.get(key);
+    const row =
+      change.kind === "value"
+        ? adopt(known && pack(known), change.value)
+        : applyChange(received.get(key), change);
+    received.set(key, row);
+    store.setKey(key, unpack(row));
+  }
+
+  #dropUnknown(): void {
+    for (const [name, { store }] of this.#options.stores.tables) {
+      const received = this.#received.get(name);
+      for (const key of [...store.keys()]) if (!received?.has(key)) store.delKey(key);
+    }
+  }
+}
