@@ -19,17 +19,23 @@ async function openKit(page: Page, stored: Record<string, string> = {}) {
 
 const section = (page: Page, name: string) => page.getByRole("region", { name, exact: true });
 
+async function graveFaults(page: Page, part: string): Promise<string[]> {
+  const { violations } = await new AxeBuilder({ page }).include(part).analyze();
+  return violations
+    .filter(({ impact }) => impact === "serious" || impact === "critical")
+    .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 200)).join(", ")}`);
+}
+
 // One dark and one light theme: that every theme's colours read well is a matter of the tokens.
 for (const theme of ["ulmera", "solarized-light"]) {
   test(`nothing is in the way of assistive technology: ${theme}`, async ({ page }) => {
     test.slow();
     await page.emulateMedia({ reducedMotion: "reduce" });
     await openKit(page, { "ulmera-theme": theme });
-    const { violations } = await new AxeBuilder({ page }).include("#controls").analyze();
-    const grave = violations
-      .filter(({ impact }) => impact === "serious" || impact === "critical")
-      .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 200)).join(", ")}`);
-    expect(grave).toEqual([]);
+    expect(await graveFaults(page, "#controls")).toEqual([]);
+    await choosePicture(page, section(page, "Crop editor").locator("input"));
+    await expect(page.getByRole("dialog")).toBeVisible();
+    expect(await graveFaults(page, "[role=dialog]")).toEqual([]);
   });
 }
 

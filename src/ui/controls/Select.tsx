@@ -9,7 +9,6 @@ import { fieldStyles } from "./styles";
 /** A field whose value is chosen from a list. */
 export const Select = Primitive.Root;
 export const SelectValue = Primitive.Value;
-export const SelectGroup = Primitive.Group;
 
 type TriggerProps = ComponentProps<typeof Primitive.Trigger> & { size?: "default" | "sm" };
 

@@ -8,10 +8,10 @@ const pixelsPerDegree = 6;
 const tick = 15;
 const ticks = Array.from({ length: (max - min) / tick + 1 }, (_, index) => min + index * tick);
 
-type Props = { value: number; onChange: (value: number) => void; "aria-label"?: string };
+type Props = { value: number; onChange: (value: number) => void };
 
 /** A scale that is pulled under a fixed mark. A double click levels the picture again. */
-export function TiltRuler({ value, onChange, "aria-label": label }: Props) {
+export function TiltRuler({ value, onChange }: Props) {
   const drag = useRef<{ x: number; value: number } | null>(null);
   const change = (next: number) => onChange(clamp(Math.round(next), min, max));
 
@@ -49,7 +49,8 @@ export function TiltRuler({ value, onChange, "aria-label": label }: Props) {
       role="slider"
       tabIndex={0}
       data-slot="tilt-ruler"
-      aria-label={label}
+      // Read out as degrees in every language.
+      aria-label={`±${max}°`}
       aria-valuemin={min}
       aria-valuemax={max}
       aria-valuenow={value}
