@@ -83,3 +83,18 @@ test("a call that nobody answers fails, at the latest when the tab changes its r
   lonely.start(TabRole.Master, { chats });
   await cut;
 });
+
+test("a call that lay before a tab that hung isn't run by it when another one is master", async () => {
+  const { master, other } = openPair();
+  const add = vi.fn();
+  master.start(TabRole.Master, { chats: { add } });
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 10_000);
+  const calls = [other.invoke("chats", "add", ["Hikes"]).catch(() => {})];
+  clock.mockRestore();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  master.start(TabRole.Slave, {});
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(add).not.toHaveBeenCalled();
+  other.stop();
+  await Promise.all(calls);
+});

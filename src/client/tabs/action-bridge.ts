@@ -6,6 +6,10 @@ import { UlmeraError } from "@/wire/ulmera-error";
 import { deserializeError, type SerializedError, serializeError } from "./copied-errors";
 
 const PATIENCE_MS = 30_000;
+/** A call that lay so long tells that this tab hung, and that another one may be master now. */
+const STALE_AFTER_MS = 4000;
+/** By then a tab that is no longer master has heard of it. */
+const ROLE_NEWS_MS = 500;
 
 /** By name: what other tabs may ask the master to do. */
 export type ZoneRegistry = Readonly<Record<string, object>>;
@@ -17,6 +21,8 @@ type InvokeMessage = {
   method: string;
   args: unknown[];
   trace: TraceCarrier;
+  /** Epoch milliseconds. */
+  askedAt: number;
 };
 type ResultMessage = { kind: "result"; requestId: string } & (
   | { ok: true; value: unknown }
@@ -54,14 +60,16 @@ export class ActionBridge {
     this.stop();
     this.#telemetry.event("multitab.bridge.started", { role, tabId: this.#tabId });
     this.#run = new AbortController();
-    this.#channel.addEventListener(
-      "message",
-      ({ data }: MessageEvent<InvokeMessage | ResultMessage>) => {
-        if (data.kind === "result") this.#settle(data);
-        else if (role === TabRole.Master) void this.execute(registry, data);
-      },
-      { signal: this.#run.signal },
-    );
+    const { signal } = this.#run;
+    const hear = async ({ data }: MessageEvent<InvokeMessage | ResultMessage>) => {
+      if (data.kind === "result") return this.#settle(data);
+      if (role !== TabRole.Master) return;
+      if (Date.now() - data.askedAt > STALE_AFTER_MS) {
+        await new Promise((resolve) => setTimeout(resolve, ROLE_NEWS_MS));
+      }
+      if (!signal.aborted) await this.execute(registry, data);
+    };
+    this.#channel.addEventListener("message", hear, { signal });
   }
 
   stop(): void {
@@ -77,7 +85,8 @@ export class ActionBridge {
     return this.#telemetry.run(`multitab.invoke.${zone}.${method}`, async ({ context: trace }) => {
       if (!this.#run) throw stopped();
       const requestId = `${this.#tabId}:${++this.#lastRequest}`;
-      const message: InvokeMessage = { kind: "invoke", requestId, zone, method, args, trace };
+      const call = { zone, method, args, trace, askedAt: Date.now() };
+      const message: InvokeMessage = { kind: "invoke", requestId, ...call };
       // Fails for what can't be copied, like functions.
       this.#channel.postMessage(message);
       return new Promise((resolve, reject) => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TabRole } from "@/wire/phases";
-import { TabCoordinator } from "./tab-coordinator";
+import { TabCoordinator, type TabCoordinatorOptions } from "./tab-coordinator";
 import { FakeLocks } from "./testing/fake-locks";
 
 const { Master, Slave } = TabRole;
@@ -15,7 +15,7 @@ afterEach(() => {
   for (const tab of tabs) tab.dispose();
 });
 
-type TabOptions = { build?: number; page?: EventTarget };
+type TabOptions = Pick<TabCoordinatorOptions, "build" | "page">;
 
 async function openTab(tabId: string, { build = 1, page }: TabOptions = {}) {
   const tab = new TabCoordinator({ tabId, build, page, locks: locks.of(tabId) });
@@ -71,6 +71,26 @@ test("a frozen page gives way, and queues again when it wakes", async () => {
   page.dispatchEvent(new Event("resume"));
   second.dispose();
   await vi.waitFor(() => expect(first.isMaster()).toBe(true));
+});
+
+test("a master that is stuck loses its role to a tab that is looked at", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const first = await openTab("1");
+  const hidden = Object.assign(new EventTarget(), { visibilityState: "hidden" as const });
+  const [second, third] = [await openTab("2", { page: hidden }), await openTab("3")];
+  const heartbeats = async (count: number) => {
+    for (let beat = 0; beat < count; beat++) {
+      vi.advanceTimersByTime(1500);
+      await new Promise((resolve) => setTimeout(resolve, 10));
+    }
+  };
+  await heartbeats(8);
+  expect(rolesOf(first, second, third)).toEqual([Master, Slave, Slave]);
+  const stuck = vi.spyOn(BroadcastChannel.prototype, "postMessage").mockReturnValue();
+  await heartbeats(5);
+  stuck.mockRestore();
+  expect(rolesOf(first, second, third)).toEqual([Slave, Slave, Master]);
+  vi.useRealTimers();
 });
 
 test("without a list of held locks a tab waits for its turn", async () => {

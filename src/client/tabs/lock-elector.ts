@@ -11,8 +11,12 @@ export type LockElectorOptions = {
   lockName: string;
   channel: BroadcastChannel;
   startedAt: number;
-  /** Tells when the browser is about to stop the page's work, and when it goes on. */
-  page?: EventTarget;
+  /** Tells when the browser is about to freeze the page, and when it goes on. */
+  page?: EventTarget & { visibilityState?: DocumentVisibilityState };
+  /** How often a tab that is looked at asks whether the master lives. */
+  heartbeatMs: number;
+  /** After so long without an answer the master counts as stuck. */
+  ttlMs: number;
 };
 
 /**
@@ -22,8 +26,8 @@ export type LockElectorOptions = {
  * undecided → master: the lock is free
  * undecided → slave: a tab of the same build, or of a newer one, has the lock
  * undecided → master: a tab of an older build has it, and loses it
- * slave → master: the lock's holder is gone, and this tab is next
- * master → slave: a newer build took the lock, or the page is frozen
+ * slave → master: the lock's holder is gone, and this tab is next; or it is stuck, and loses the lock
+ * master → slave: another tab took the lock, or the page is frozen
  */
 export class LockElector implements Elector {
   readonly #options: LockElectorOptions;
@@ -32,6 +36,9 @@ export class LockElector implements Elector {
   #queued: AbortController | null = null;
   /** Gives the master's lock back; null while another tab has it. */
   #release: (() => void) | null = null;
+  #watch: ReturnType<typeof setInterval> | undefined;
+  /** Since when the master has been asked in vain. */
+  #silentMs = 0;
 
   constructor(options: LockElectorOptions) {
     this.#options = options;
@@ -40,20 +47,18 @@ export class LockElector implements Elector {
   }
 
   start(): void {
-    const { channel, page, standing } = this.#options;
+    const { channel, page, standing, heartbeatMs } = this.#options;
     const { signal } = this.#life;
-    channel.addEventListener(
-      "message",
-      ({ data }: MessageEvent<ElectionMessage>) => standing.noticeBuild(data.build ?? 0),
-      { signal },
-    );
+    channel.addEventListener("message", ({ data }) => this.#hear(data), { signal });
     page?.addEventListener("freeze", () => this.#stepAside(), { signal });
     page?.addEventListener("resume", () => this.#queue(), { signal });
+    this.#watch = setInterval(() => this.#watchMaster(), heartbeatMs);
     void this.#enter().then(() => standing.settle());
   }
 
   dispose(): void {
     this.#life.abort();
+    clearInterval(this.#watch);
     this.#queued?.abort();
     this.#release?.();
     this.#options.channel.close();
@@ -63,12 +68,33 @@ export class LockElector implements Elector {
     return this.#life.signal.aborted;
   }
 
+  #hear({ kind, build = 0 }: ElectionMessage): void {
+    this.#options.standing.noticeBuild(build);
+    if (kind === ElectionKind.Heartbeat) this.#silentMs = 0;
+    else if (kind === ElectionKind.Hello && this.#release) this.#say(ElectionKind.Heartbeat);
+  }
+
+  /** A page that hangs, or that a phone has put to sleep, keeps its locks and does nothing. */
+  #watchMaster(): void {
+    const { standing, page, heartbeatMs, ttlMs } = this.#options;
+    const isWaiting = standing.role.get() === TabRole.Slave && page?.visibilityState !== "hidden";
+    const isStuck = isWaiting && this.#silentMs >= ttlMs;
+    this.#silentMs = isWaiting && !isStuck ? this.#silentMs + heartbeatMs : 0;
+    if (isStuck) void this.#steal();
+    else if (isWaiting) this.#say(ElectionKind.Hello);
+  }
+
+  #say(kind: ElectionMessage["kind"]): void {
+    const { channel, tabId, startedAt, standing } = this.#options;
+    const message: ElectionMessage = { kind, tabId, startedAt, build: standing.build };
+    channel.postMessage(message);
+  }
+
   async #enter(): Promise<void> {
-    const { channel, standing, tabId, startedAt, lockName } = this.#options;
+    const { standing, lockName } = this.#options;
     await this.#holdMarker();
     if (this.#isOver) return;
-    const { build } = standing;
-    channel.postMessage({ kind: ElectionKind.Hello, tabId, startedAt, build });
+    this.#say(ElectionKind.Hello);
     this.#queue();
     const held = await this.#heldLocks();
     if (this.#isOver || this.#release) return;
@@ -80,7 +106,7 @@ export class LockElector implements Elector {
     if (!master || master.clientId === self?.clientId) return;
     const ofMaster = held.filter(({ clientId }) => clientId === master.clientId);
     const masterBuild = Math.max(...ofMaster.map(({ name }) => this.#buildOf(name)));
-    if (build > masterBuild) await this.#steal();
+    if (standing.build > masterBuild) await this.#steal();
     else standing.role.set(TabRole.Slave);
   }
 

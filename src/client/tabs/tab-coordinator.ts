@@ -1,7 +1,7 @@
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { TabRole } from "@/wire/phases";
 import { HeartbeatElector } from "./heartbeat-elector";
-import { LockElector, type NamedLocks } from "./lock-elector";
+import { LockElector, type LockElectorOptions, type NamedLocks } from "./lock-elector";
 import { type Elector, TabStanding } from "./tab-standing";
 
 export type TabCoordinatorOptions = {
@@ -13,8 +13,7 @@ export type TabCoordinatorOptions = {
   createChannel?(name: string): BroadcastChannel;
   /** Null for a browser without them. */
   locks?: NamedLocks | null;
-  /** Hears when the browser freezes the page. */
-  page?: EventTarget;
+  page?: LockElectorOptions["page"];
   /** Epoch milliseconds. */
   now?(): number;
   heartbeatMs?: number;
@@ -45,9 +44,10 @@ export class TabCoordinator {
     const standing = new TabStanding(build);
     this.#standing = standing;
     const channel = createChannel(channelName);
+    const common = { tabId, standing, channel, heartbeatMs, ttlMs };
     this.#elector = locks
-      ? new LockElector({ tabId, standing, locks, lockName, channel, startedAt: now(), page })
-      : new HeartbeatElector({ tabId, standing, channel, now, heartbeatMs, ttlMs });
+      ? new LockElector({ ...common, locks, lockName, startedAt: now(), page })
+      : new HeartbeatElector({ ...common, now });
   }
 
   start(): void {
