@@ -1,9 +1,8 @@
-import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import { type FormEvent, StrictMode, useEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
 import { cancelSave, saveMediaFile } from "@/client/files/save-media-file";
-import { type Transfer, transfers } from "@/client/files/transfers";
+import { transfers } from "@/client/files/transfers";
 import { useMediaUrl } from "@/client/files/use-media-url";
 import { World } from "@/client/world/world";
 import { MediaZone } from "@/client/zones/media-zone";
@@ -51,7 +50,7 @@ function FilesPage() {
 }
 
 function FileList({ client }: { client: UlmeraClient }) {
-  const files = useValue<ReadonlyMap<string, MediaFile>>(client.stores.files);
+  const files = useValue(client.stores.files);
   const upload = async (event: FormEvent<HTMLInputElement>) => {
     for (const blob of event.currentTarget.files ?? []) {
       const sha256 = new Uint8Array(
@@ -89,7 +88,7 @@ function FileRow({ fileId, fileName }: { fileId: string; fileName: string }) {
 }
 
 function Transfers() {
-  const rows = useValue<ReadonlyMap<string, Transfer>>(transfers);
+  const rows = useValue(transfers);
   return (
     <ul aria-label="Transfers">
       {[...rows].map(([key, { kind, name, state, received, total }]) => (

@@ -17,8 +17,9 @@ export class TableStore<Row> implements Readable<ReadonlyMap<string, Row>> {
     this.#rows = new Map(initial);
   }
 
-  get(): ReadonlyMap<string, Row>;
   get(key: string): Row | undefined;
+  // The last one is what a table is as a `Readable`.
+  get(): ReadonlyMap<string, Row>;
   get(key?: string): Row | undefined | ReadonlyMap<string, Row> {
     return key === undefined ? this.byId() : this.#rows.get(key);
   }
