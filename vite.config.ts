@@ -7,18 +7,22 @@ import manifest from "./package.json" with { type: "json" };
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
-/** The short hash of the commit that is built; empty outside a git checkout. */
-function buildCommit(): string {
+/** The short hash of the commit that is built, and when it was made; nothing outside a checkout. */
+function buildCommit(): string[] {
   try {
-    return execFileSync("git", ["rev-parse", "--short", "HEAD"], {
+    return execFileSync("git", ["show", "--no-patch", "--format=%h %ct", "HEAD"], {
       cwd: here("."),
       encoding: "utf8",
       stdio: ["ignore", "pipe", "ignore"],
-    }).trim();
+    })
+      .trim()
+      .split(" ");
   } catch {
-    return "";
+    return [];
   }
 }
+
+const [commit = "", committedAt = Math.floor(Date.now() / 1000)] = buildCommit();
 
 export const alias = {
   "@proto": here("./proto/gen"),
@@ -32,7 +36,8 @@ export default defineConfig({
   resolve: { alias },
   define: {
     __APP_VERSION__: JSON.stringify(manifest.version),
-    __APP_COMMIT__: JSON.stringify(buildCommit()),
+    __APP_COMMIT__: JSON.stringify(commit),
+    __APP_BUILD__: Number(committedAt),
   },
   build: { outDir: "dist/page", target: "es2022", chunkSizeWarningLimit: 1200 },
   server: {

@@ -31,3 +31,5 @@ export const appConfig: AppConfig = {
 
 export const appVersion: string = typeof __APP_VERSION__ === "string" ? __APP_VERSION__ : "";
 export const appCommit: string = typeof __APP_COMMIT__ === "string" ? __APP_COMMIT__ : "";
+/** Grows with every release, so that tabs know which of them is newer. */
+export const appBuild: number = typeof __APP_BUILD__ === "number" ? __APP_BUILD__ : 0;
