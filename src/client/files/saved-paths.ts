@@ -25,6 +25,8 @@ export function rememberSavedPath(fileId: string, path: string): void {
   savedPaths.set(Object.fromEntries(paths.slice(-SAVED_PATHS_LIMIT)));
 }
 
+export const forgetSavedPaths = (): void => savedPaths.set({});
+
 export const pathExists = (path: string): Promise<boolean> =>
   invokeDesktop("path_exists", path).then(
     (answer) => answer === true,

@@ -23,7 +23,7 @@ const historyKey = "ulmera:downloads-history";
 
 export const saveTransferKey = (fileId: string): string => `${fileId}:save`;
 
-/** Everything that the list of downloads shows. It belongs to the page, whoever is signed in. */
+/** Everything that the list of downloads shows. */
 export const transfers = new TableStore<Transfer>(readHistory());
 
 export function startTransfer(
@@ -58,6 +58,12 @@ export function removeTransfer(key: string): void {
 
 export function clearFinishedTransfers(): void {
   for (const [key] of finished()) transfers.delKey(key);
+  writeHistory();
+}
+
+/** The next user has no business with them, nor with what is still on its way. */
+export function forgetTransfers(): void {
+  transfers.clear();
   writeHistory();
 }
 
