@@ -1,0 +1,257 @@
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
+import { FileRefSchema } from "@proto/ulmera/v1/domain/media_pb";
+import {
+  type SendMessageRequest,
+  SendMessageRequestSchema,
+} from "@proto/ulmera/v1/rpc/timeline_pb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { randomUuid, uuidFromString } from "@/schema/ids";
+import { coreLogger, LogLevel } from "@/wire/core-logger";
+import { PendingState } from "@/wire/phases";
+import { StatusCode } from "@/wire/status-error";
+import { UlmeraError } from "@/wire/ulmera-error";
+import { MemoryStorage } from "../cache/storage";
+import type { UploadAttachment } from "./attachment-uploads";
+import { createOutboxStore } from "./outbox-store";
+import type { PreparedMedia } from "./pending-message";
+import { SendQueue } from "./send-queue";
+
+const chat = randomUuid();
+const request = (text: string) => create(SendMessageRequestSchema, { text: { text } });
+const file = (name: string, blob = new Blob([name])): PreparedMedia => ({
+  blob,
+  fileName: name,
+  mime: "text/plain",
+  kind: "file",
+});
+const domain = (detail: MessageInitShape<typeof DomainErrorSchema>["detail"]) =>
+  create(DomainErrorSchema, { detail });
+const floodWait = new UlmeraError(
+  StatusCode.ResourceExhausted,
+  "too fast",
+  domain({
+    case: "timeline",
+    value: { kind: { case: "floodWait", value: { retryAfterSeconds: 30 } } },
+  }),
+);
+const banned = new UlmeraError(
+  StatusCode.PermissionDenied,
+  "banned",
+  domain({ case: "chat", value: { kind: { case: "banned", value: {} } } }),
+);
+const lineLost = new UlmeraError(StatusCode.Unavailable, "connection lost");
+
+/** What the service got, in its order. */
+let arrived: string[];
+/** How the next tries end; the service takes what is tried after them. */
+let failures: unknown[];
+let storage: MemoryStorage;
+let queues: SendQueue[];
+
+const send = vi.fn(async ({ text }: SendMessageRequest) => {
+  const failure = failures.shift();
+  if (failure) throw failure;
+  arrived.push(text?.text ?? "");
+});
+const openQueue = (upload?: UploadAttachment) => {
+  const queue = new SendQueue({ send, upload });
+  queues.push(queue);
+  return queue;
+};
+const outbox = () => createOutboxStore(storage.table("outbox"), storage.blobTable("outboxBlobs"));
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const stateOf = (queue: SendQueue, randomId: string) => queue.pending.get(randomId)?.state;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  coreLogger.setLevel(LogLevel.Off);
+  [arrived, failures, queues, storage] = [[], [], [], new MemoryStorage()];
+  send.mockClear();
+});
+afterEach(() => {
+  for (const queue of queues) queue.stop();
+  coreLogger.setLevel(LogLevel.Warn);
+  vi.useRealTimers();
+});
+
+test("messages go out one by one, and a refused one lets the next pass", async () => {
+  const queue = openQueue();
+  failures = [undefined, banned];
+  const ids = ["a", "b", "c"].map((text) => queue.enqueue(chat, request(text)));
+  expect(queue.byTimeline(chat).map(({ randomId }) => randomId)).toEqual(ids);
+  expect(send).toHaveBeenCalledTimes(0);
+  await pass(0);
+  expect(arrived).toEqual(["a", "c"]);
+  expect(queue.byTimeline(chat)).toMatchObject([{ state: PendingState.Rejected, error: banned }]);
+  queue.retry(ids[1] as string);
+  await pass(0);
+  expect(arrived).toEqual(["a", "c", "b"]);
+  expect(queue.pendingIdsByTimeline.size).toBe(0);
+});
+
+test.each([
+  ["a lost line", lineLost],
+  ["an old token", new UlmeraError(StatusCode.Unauthenticated, "expired")],
+  ["trouble of the file store", new Error("part upload failed: 503")],
+])("%s is waited out, however long it takes", async (_, error) => {
+  const queue = openQueue();
+  failures = Array(40).fill(error);
+  queue.enqueue(chat, request("a"));
+  await pass(800 + 1600 + 3200 - 1);
+  expect(send).toHaveBeenCalledTimes(3);
+  await pass(600_000);
+  expect(arrived).toEqual(["a"]);
+});
+
+test("a message that fails for no known reason holds up the others for a while only", async () => {
+  const queue = openQueue();
+  failures = Array(10).fill(new Error("can't be encoded"));
+  const hopeless = queue.enqueue(chat, request("a"));
+  queue.enqueue(chat, request("b"));
+  await pass(80_000);
+  expect([stateOf(queue, hopeless), arrived]).toEqual([PendingState.Pending, []]);
+  await pass(5000);
+  expect([stateOf(queue, hopeless), arrived]).toEqual([PendingState.Rejected, ["b"]]);
+});
+
+test("nothing cuts a flood wait short", async () => {
+  const queue = openQueue();
+  failures = [floodWait];
+  queue.enqueue(chat, request("a"));
+  await pass(1000);
+  queue.enqueue(chat, request("b"));
+  queue.kick();
+  await pass(28_999);
+  expect(send).toHaveBeenCalledTimes(1);
+  await pass(1);
+  expect(arrived).toEqual(["a", "b"]);
+});
+
+test("a message that came back over the stream is sent, whatever its call says", async () => {
+  const queue = openQueue();
+  const randomId = queue.enqueue(chat, request("a"));
+  send.mockImplementationOnce(async () => {
+    queue.confirm(randomId);
+    queue.confirm(randomUuid());
+    throw banned;
+  });
+  queue.enqueue(chat, request("b"));
+  await pass(0);
+  expect([arrived, queue.pending.size]).toEqual([["b"], 0]);
+});
+
+test("a reload sends what wasn't sent, in its order, and nothing else", async () => {
+  failures = [lineLost];
+  const before = openQueue();
+  before.enqueue(chat, request("written before the cache was open"));
+  before.attachOutbox(outbox());
+  for (const text of ["b", "c", "d"]) before.enqueue(chat, request(text));
+  await pass(0);
+  before.stop();
+  await pass(60_000);
+  expect(arrived).toEqual([]);
+
+  const after = openQueue();
+  after.attachOutbox(outbox());
+  await after.restore();
+  await pass(0);
+  expect(arrived).toEqual(["written before the cache was open", "b", "c", "d"]);
+  expect(await outbox().loadAll()).toEqual([]);
+});
+
+test("a message delivered before it was stored isn't stored any more", async () => {
+  const records = storage.table("outbox");
+  const slow = {
+    ...records,
+    set: (key: string, value: Uint8Array) => later(records.set(key, value)),
+  };
+  const later = async (write: Promise<void>) => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    await write;
+  };
+  const queue = openQueue();
+  queue.attachOutbox(createOutboxStore(slow, storage.blobTable("outboxBlobs")));
+  queue.enqueue(chat, request("a"));
+  await pass(200);
+  expect([arrived, await records.getAll()]).toEqual([["a"], {}]);
+});
+
+const uploaded = (name: string) =>
+  create(FileRefSchema, {
+    fileId: uuidFromString(ids[name] as string),
+    accessToken: Uint8Array.of(1),
+  });
+const ids: Record<string, string> = { x: randomUuid(), y: randomUuid() };
+
+test("files go up in turn, each of them once, also over a reload", async () => {
+  const upload = vi.fn(
+    async ({ fileName }: PreparedMedia, onProgress: (a: number, b: number) => void) => {
+      onProgress(1, 2);
+      if (fileName === "y" && failures.length > 0) throw failures.shift();
+      return uploaded(fileName);
+    },
+  );
+  const before = openQueue(upload);
+  before.attachOutbox(outbox());
+  failures = [lineLost];
+  const randomId = before.enqueueWithMedia(chat, request("two"), [file("x"), file("y")]);
+  await pass(0);
+  expect(before.pending.get(randomId)?.attachments).toMatchObject([
+    { name: "x", fileId: ids.x, progress: 1 },
+    { name: "y", progress: 0.5 },
+  ]);
+  before.stop();
+
+  const after = openQueue(upload);
+  after.attachOutbox(outbox());
+  await after.restore();
+  await pass(0);
+  expect(upload.mock.calls.map(([{ fileName }]) => fileName)).toEqual(["x", "y", "y"]);
+  expect(send.mock.lastCall?.[0].files).toEqual([uploaded("x"), uploaded("y")]);
+  expect(await storage.blobTable("outboxBlobs").getAll()).toEqual({});
+});
+
+test("a cancelled upload lets the next message pass", async () => {
+  const upload: UploadAttachment = ({ fileName }, _, signal) =>
+    new Promise((resolve, reject) => {
+      if (fileName === "y") resolve(uploaded("y"));
+      signal.onabort = () => reject(new UlmeraError(-1, "upload aborted"));
+    });
+  const queue = openQueue(upload);
+  const cancelled = queue.enqueueWithMedia(chat, request("never"), [file("x")]);
+  queue.enqueueWithMedia(chat, request("b"), [file("y")]);
+  await pass(0);
+  queue.cancelMedia(cancelled);
+  await pass(0);
+  expect([arrived, queue.pending.size]).toEqual([["b"], 0]);
+});
+
+test("a file that was deleted from the disk is no lost line", async () => {
+  const gone = new Blob(["x"]);
+  gone.slice = () => ({ arrayBuffer: () => Promise.reject(new Error("not found")) }) as Blob;
+  const queue = openQueue(() => Promise.reject(new Error("part upload failed: network")));
+  const [hopeless, hopeful] = [gone, new Blob(["y"])].map((blob) =>
+    queue.enqueueWithMedia(chat, request(""), [file("x", blob)]),
+  ) as [string, string];
+  await pass(0);
+  expect([stateOf(queue, hopeless), stateOf(queue, hopeful)]).toEqual([
+    PendingState.Rejected,
+    PendingState.Pending,
+  ]);
+});
+
+test("a file too large to be stored is sent, but doesn't outlive the page", async () => {
+  const large = file("x", new Blob([new Uint8Array(11)]));
+  const store = createOutboxStore(storage.table("outbox"), storage.blobTable("outboxBlobs"), {
+    maxBlobBytes: 10,
+  });
+  const queue = openQueue(async () => uploaded("x"));
+  queue.attachOutbox(store);
+  failures = [lineLost];
+  queue.enqueueWithMedia(chat, request("a"), [large]);
+  await pass(0);
+  expect(await store.loadAll()).toEqual([]);
+  await pass(800);
+  expect(arrived).toEqual(["a"]);
+});
