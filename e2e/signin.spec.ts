@@ -130,6 +130,7 @@ for (const { name, options, texts } of visitors) {
       const address = "nora@ulmera.test";
       await visitor.open("/auth");
       await visitor.link("ulmera.auth.login.register").click();
+      await visitor.sees("ulmera.auth.register.subtitle");
       await visitor.field("ulmera.auth.register.emailPlaceholder").fill(address);
       await expect(visitor.button("common.actions.next")).toBeDisabled();
       await visitor.acceptDocuments();
@@ -144,6 +145,7 @@ for (const { name, options, texts } of visitors) {
       await visitor.signIn(address, "what was it");
       await expect(visitor.page.getByRole("alert")).toBeVisible();
       await visitor.link("ulmera.auth.login.forgotPassword").click();
+      await visitor.sees("ulmera.auth.forgot.subtitle");
       await expect(visitor.field("ulmera.auth.forgot.emailPlaceholder")).toHaveValue(address);
       await visitor.button("ulmera.auth.forgot.submit").click();
       await visitor.enterMailedCode(address);

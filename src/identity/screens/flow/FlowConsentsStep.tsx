@@ -3,7 +3,7 @@ import { currentLanguage, useTranslate } from "@/i18n/i18n";
 import { iamClient } from "@/identity/identity";
 import { usePublicConfig } from "@/identity/public-config";
 import { Button } from "@/ui/controls/Button";
-import { ConsentRow } from "../documents/ConsentRow";
+import { ConsentList, type Consents } from "../documents/ConsentList";
 import { findConsentDoc } from "../documents/consent-documents";
 import { AuthPageShell } from "../frame/AuthPageShell";
 import { FlowErrorText } from "../frame/FlowErrorText";
@@ -15,19 +15,23 @@ export function FlowConsentsStep({ state }: StepProps) {
   const translate = useTranslate();
   const { config } = usePublicConfig();
   const { send, isBusy, errorText } = useFlowRequest({ canStepUp: false });
-  const [accepted, setAccepted] = useState<readonly string[]>([]);
+  const [accepted, setAccepted] = useState<Consents>({});
   const required = state.consents_required ?? [];
-  const isComplete = required.every(({ key }) => key && accepted.includes(key));
+  const isComplete = required.every(({ key }) => key && accepted[key]);
+  const known = config?.consents?.documents ?? [];
+  const documents = required.flatMap(({ key, version = "", url }) => {
+    if (!key) return [];
+    const document = findConsentDoc(known, currentLanguage(), key, version);
+    return [[key, document ?? { key, version, url }] as const];
+  });
 
   const accept = (event: FormEvent) => {
     event.preventDefault();
     const consents = required.flatMap(({ key, version }) =>
-      key && version ? { key, version } : [],
+      key && version ? [{ key, version }] : [],
     );
     void send(() => iamClient.flow.submit("accept_consents", { consents }));
   };
-  const change = (key: string, isAccepted: boolean) =>
-    setAccepted((keys) => (isAccepted ? [...keys, key] : keys.filter((other) => other !== key)));
 
   return (
     <AuthPageShell
@@ -39,22 +43,7 @@ export function FlowConsentsStep({ state }: StepProps) {
         </Button>
       }
     >
-      <div className="flex flex-col gap-3 rounded-2xl bg-tint-rest p-4">
-        {required.map(({ key, version = "", url }) => {
-          if (!key) return null;
-          const documents = config?.consents?.documents ?? [];
-          const document = findConsentDoc(documents, currentLanguage(), key, version);
-          return (
-            <ConsentRow
-              key={key}
-              id={`consent-${key}`}
-              document={document ?? { key, version, url }}
-              isAccepted={accepted.includes(key)}
-              onChange={(isAccepted) => change(key, isAccepted)}
-            />
-          );
-        })}
-      </div>
+      <ConsentList documents={documents} accepted={accepted} onChange={setAccepted} />
       <FlowErrorText text={errorText || state.error?.message} isRetrying={isBusy} />
     </AuthPageShell>
   );

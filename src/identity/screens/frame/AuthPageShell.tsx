@@ -48,8 +48,8 @@ export function AuthPageShell({
     <div className="relative h-(--app-h) overflow-hidden bg-background">
       <BrandMark
         isBeam
-        // Wide and slender: it embraces the card, on a phone it shows below it.
-        className="absolute top-[69%] left-1/2 size-[max(120vw,104vh)] -translate-1/2 opacity-13 sm:top-[44%] [&_g]:[stroke-width:4.8]"
+        // Wide and slender: it embraces the card, in a tall window it shows below it.
+        className="absolute top-[44%] left-1/2 size-[max(120vw,104vh)] -translate-1/2 opacity-13 portrait:top-[69%] [&_g]:[stroke-width:4.8]"
       />
       <div className="relative flex h-full flex-col overflow-y-auto overscroll-contain pt-[calc(var(--titlebar-h)+var(--safe-top))] pb-(--safe-bottom)">
         <LanguageSwitch className="self-end p-5" />

@@ -12,7 +12,10 @@ export function FlowErrorText({ text, isRetrying = false }: Props) {
   return (
     <p
       role="alert"
-      className={cn("text-center text-destructive-text text-sm", isRetrying && "invisible")}
+      className={cn(
+        "text-balance text-center text-destructive-text text-sm",
+        isRetrying && "invisible",
+      )}
     >
       {text}
     </p>

@@ -8,7 +8,7 @@ import { authRedirectUrl, inviteCodeFromUrl, queryParamFromUrl } from "@/identit
 import { iamClient } from "@/identity/identity";
 import { usePublicConfig } from "@/identity/public-config";
 import { Button } from "@/ui/controls/Button";
-import { ConsentRow } from "../documents/ConsentRow";
+import { ConsentList, type Consents } from "../documents/ConsentList";
 import { consentDocKey, consentDocsForLocale } from "../documents/consent-documents";
 import { AuthPageShell } from "../frame/AuthPageShell";
 import { FlowErrorText } from "../frame/FlowErrorText";
@@ -19,7 +19,7 @@ import { useFlowRequest } from "../frame/use-flow-request";
 import { registerSchema } from "../schemas";
 import { typed, typedEmail } from "../typed";
 
-type Values = { email: string; inviteCode: string; consents: Record<string, boolean> };
+type Values = { email: string; inviteCode: string; consents: Consents };
 
 export function RegisterForm() {
   const translate = useTranslate();
@@ -43,7 +43,8 @@ export function RegisterForm() {
       consents: {},
     },
   });
-  const { errors } = form.formState;
+  // Nobody is told off for a field that he only passed through.
+  const { errors, dirtyFields } = form.formState;
   const [hasInvite, setHasInvite] = useState(() => form.getValues("inviteCode") !== "");
   // What the form has to hold changes with the configuration: the form's own verdict would be old.
   const isValid = schema.safeParse(useWatch({ control: form.control })).success;
@@ -89,7 +90,7 @@ export function RegisterForm() {
         placeholder={translate("ulmera.auth.register.emailPlaceholder")}
         {...form.register("email", { onChange: (event) => typed.address.set(event.target.value) })}
         autoFocus
-        error={errors.email}
+        error={dirtyFields.email ? errors.email : undefined}
       />
       {needsInvite || hasInvite ? (
         <FormField
@@ -101,7 +102,7 @@ export function RegisterForm() {
           {...form.register("inviteCode", {
             onChange: (event) => typed.inviteCode.set(event.target.value),
           })}
-          error={errors.inviteCode}
+          error={dirtyFields.inviteCode ? errors.inviteCode : undefined}
         />
       ) : (
         <TextButton className="self-start" onClick={() => setHasInvite(true)}>
@@ -109,33 +110,19 @@ export function RegisterForm() {
         </TextButton>
       )}
       {documents.length > 0 && (
-        <fieldset className="mt-2 flex flex-col gap-3 rounded-2xl bg-tint-rest p-4">
-          <legend className="sr-only">{translate("ulmera.auth.register.consentsTitle")}</legend>
-          <p aria-hidden="true" className="font-semibold">
-            {translate("ulmera.auth.register.consentsTitle")}
-          </p>
-          {/* One field for all: a version with a dot would read as a path into the form. */}
-          <Controller
-            control={form.control}
-            name="consents"
-            render={({ field: { value, onChange } }) => (
-              <>
-                {documents.map((document) => {
-                  const key = consentDocKey(document);
-                  return (
-                    <ConsentRow
-                      key={key}
-                      id={`consent-${key}`}
-                      document={document}
-                      isAccepted={value[key] === true}
-                      onChange={(isAccepted) => onChange({ ...value, [key]: isAccepted })}
-                    />
-                  );
-                })}
-              </>
-            )}
-          />
-        </fieldset>
+        // One field for all: a version with a dot would read as a path into the form.
+        <Controller
+          control={form.control}
+          name="consents"
+          render={({ field: { value, onChange } }) => (
+            <ConsentList
+              title={translate("ulmera.auth.register.consentsTitle")}
+              documents={documents.map((document) => [consentDocKey(document), document])}
+              accepted={value}
+              onChange={onChange}
+            />
+          )}
+        />
       )}
       <FlowErrorText text={errorText} isRetrying={isBusy} />
     </AuthPageShell>
