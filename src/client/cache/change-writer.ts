@@ -1,6 +1,9 @@
 import { coreLog } from "@/wire/core-logger";
 import type { PersistedPart } from "./persisted-world";
-import type { StorageTable } from "./storage";
+import type { StorageTable, WriteOptions } from "./storage";
+
+/** Between writes the page has its turn. */
+const ROWS_PER_WRITE = 50;
 
 export type ChangeWriterOptions = {
   part: PersistedPart;
@@ -88,20 +91,30 @@ export class ChangeWriter {
   }
 
   async #writeAfter(earlier: Promise<void>): Promise<void> {
-    const { part, target, gatherMs, attempt } = this.#options;
+    const { gatherMs } = this.#options;
     await earlier;
     if (gatherMs > 0) await new Promise((resolve) => setTimeout(resolve, gatherMs));
     this.#isGathering = false;
     if (this.#isPaused) return;
-    const clearFirst = this.#isCleared;
-    const rows = new Map([...this.#changed].flatMap((key) => this.#encode(part, key)));
-    this.#isCleared = false;
+    const keys = [...this.#changed];
     this.#changed.clear();
-    if (!(await attempt(() => target.write(rows, { clearFirst })))) this.#hasLostRows = true;
+    let clearFirst = this.#isCleared;
+    this.#isCleared = false;
+    while (clearFirst || keys.length > 0) {
+      await this.#write(keys.splice(0, ROWS_PER_WRITE), { clearFirst });
+      clearFirst = false;
+    }
+  }
+
+  async #write(keys: readonly string[], options: WriteOptions): Promise<void> {
+    const { target, attempt } = this.#options;
+    const rows = new Map(keys.flatMap((key) => this.#encode(key)));
+    if (!(await attempt(() => target.write(rows, options)))) this.#hasLostRows = true;
   }
 
   /** A row that can't be encoded costs only itself. */
-  #encode(part: PersistedPart, key: string): [string, Uint8Array | null][] {
+  #encode(key: string): [string, Uint8Array | null][] {
+    const { part } = this.#options;
     try {
       return [[key, part.encode(key)]];
     } catch (error) {

@@ -50,8 +50,17 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return btoa(binary);
 }
 
-export const base64ToBytes = (text: string): Uint8Array =>
-  Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+export function base64ToBytes(text: string): Uint8Array {
+  const binary = atob(text);
+  const bytes = new Uint8Array(binary.length);
+  for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);
+  return bytes;
+}
+
+/** How bytes stand in JSON. */
+export type JsonBytes = { $b64: string };
+export const bytesToJson = (bytes: Uint8Array): JsonBytes => ({ $b64: bytesToBase64(bytes) });
+export const bytesFromJson = ({ $b64 }: JsonBytes): Uint8Array => base64ToBytes($b64);
 
 /** JSON that also keeps big integers and bytes, at any depth. */
 export const jsonCodec = <T>(): Codec<T> => ({
@@ -59,15 +68,13 @@ export const jsonCodec = <T>(): Codec<T> => ({
     new TextEncoder().encode(
       JSON.stringify(value, (_, member: unknown) => {
         if (typeof member === "bigint") return { $bi: member.toString() };
-        if (member instanceof Uint8Array) return { $b64: bytesToBase64(member) };
-        return member;
+        return member instanceof Uint8Array ? bytesToJson(member) : member;
       }),
     ),
   decode: (bytes) =>
     JSON.parse(new TextDecoder().decode(bytes), (_, member: unknown) => {
       const marked = member as { $bi?: unknown; $b64?: unknown } | null;
       if (typeof marked?.$bi === "string") return BigInt(marked.$bi);
-      if (typeof marked?.$b64 === "string") return base64ToBytes(marked.$b64);
-      return member;
+      return typeof marked?.$b64 === "string" ? bytesFromJson(marked as JsonBytes) : member;
     }) as T,
 });

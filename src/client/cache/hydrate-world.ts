@@ -1,15 +1,11 @@
 import type { OperationTelemetry } from "@/telemetry/operations";
 import { coreLog } from "@/wire/core-logger";
-import { createClock } from "../sync/clock";
 import type { World } from "../world/world";
 import { type PersistedPart, persistedParts } from "./persisted-world";
 import type { CacheStorage } from "./storage";
+import { WorkSlice } from "./work-slice";
 
-/** How long rows are decoded before the page gets its turn. */
-const SLICE_MS = 8;
-
-const clock = createClock();
-const nextTurn = () => new Promise<void>((resolve) => clock.defer(resolve, 0));
+type Records = Record<string, Uint8Array>;
 
 /**
  * Brings the stored rows back into the world, and answers how many there were. Nothing else may write
@@ -20,43 +16,54 @@ export async function hydrateWorld(
   storage: CacheStorage,
   telemetry: OperationTelemetry,
 ): Promise<number> {
+  const slice = new WorkSlice();
+  const parts = persistedParts(world);
+  const read = (index: number) => readRecords(parts[index]?.name, storage);
   let count = 0;
-  for (const part of persistedParts(world)) {
-    const rows = await decodePart(part, storage, telemetry);
+  let reading = read(0);
+  for (const [index, part] of parts.entries()) {
+    const records = await reading;
+    // The next part is read while this one is decoded.
+    reading = read(index + 1);
+    const rows = await decodePart(part, records, { storage, telemetry, slice });
     if (rows.size > 0) part.merge(rows);
     telemetry.event("cache.table.hydrated", { table: part.name, entries: rows.size });
     count += rows.size;
-    await nextTurn();
+    await slice.next();
   }
   return count;
 }
 
+async function readRecords(name: string | undefined, storage: CacheStorage): Promise<Records> {
+  try {
+    return name === undefined ? {} : await storage.table(name).getAll();
+  } catch (error) {
+    coreLog.warn("cache: hydrate getAll failed", { table: name }, error);
+    return {};
+  }
+}
+
 async function decodePart(
   part: PersistedPart,
-  storage: CacheStorage,
-  telemetry: OperationTelemetry,
+  records: Records,
+  context: { storage: CacheStorage; telemetry: OperationTelemetry; slice: WorkSlice },
 ): Promise<Map<string, unknown>> {
-  const table = storage.table(part.name);
+  const { storage, telemetry, slice } = context;
   const rows = new Map<string, unknown>();
-  let records: [string, Uint8Array][] = [];
-  try {
-    records = Object.entries(await table.getAll());
-  } catch (error) {
-    coreLog.warn("cache: hydrate getAll failed", { table: part.name }, error);
-  }
-  let sliceStart = clock.now();
-  for (const [key, bytes] of records) {
+  for (const [key, bytes] of Object.entries(records)) {
     try {
       const row = part.decode(key, bytes);
       if (row !== undefined) rows.set(key, row);
     } catch (error) {
       telemetry.start("cache.decode", { table: part.name }).end(error);
       coreLog.warn("cache: corrupt record dropped", { table: part.name, key }, error);
-      void table.del(key).catch(() => {}); // it is dropped again at the next start
+      // If that fails, it is dropped again at the next start.
+      void storage
+        .table(part.name)
+        .del(key)
+        .catch(() => {});
     }
-    if (clock.now() - sliceStart < SLICE_MS) continue;
-    await nextTurn();
-    sliceStart = clock.now();
+    if (slice.isOver) await slice.next();
   }
   return rows;
 }

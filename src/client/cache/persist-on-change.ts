@@ -52,16 +52,15 @@ export function persistOnChange(
     }
   }
 
-  const writers = persistedParts(world).map((part) => {
-    const gatherMs = part.name === "windows" ? WINDOWS_GATHER_MS : 0;
-    const target = storage.table(part.name);
-    return new ChangeWriter({
-      part,
-      target,
-      gatherMs,
-      attempt: (write) => attempt(part.name, write),
-    });
-  });
+  const writers = persistedParts(world).map(
+    (part) =>
+      new ChangeWriter({
+        part,
+        target: storage.table(part.name),
+        gatherMs: part.name === "windows" ? WINDOWS_GATHER_MS : 0,
+        attempt: (write) => attempt(part.name, write),
+      }),
+  );
   const windows = writers.find(({ name }) => name === "windows") as ChangeWriter;
   const others = writers.filter((writer) => writer !== windows);
   const forgetState = telemetry.state("cache.persistence", () => ({

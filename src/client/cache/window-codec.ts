@@ -8,43 +8,43 @@ import {
   TodoSchema,
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { TimelineWindow } from "../world/timeline-window";
-import { type Codec, jsonCodec } from "./codecs";
+import { bytesFromJson, bytesToJson, type Codec, type JsonBytes } from "./codecs";
 
+/** The messages in view are those of the active slice, and aren't stored twice. */
 type StoredWindow = {
-  slices: Uint8Array[][];
+  slices: JsonBytes[][];
   active: number;
-  messages: Uint8Array[];
-  reactions: Record<string, Uint8Array>;
-  polls: Record<string, Uint8Array>;
-  todos: Record<string, Uint8Array>;
-  threadMetas: Record<string, Uint8Array>;
-  myPollVotes: Record<string, Uint8Array>;
+  reactions: Record<string, JsonBytes>;
+  polls: Record<string, JsonBytes>;
+  todos: Record<string, JsonBytes>;
+  threadMetas: Record<string, JsonBytes>;
+  myPollVotes: Record<string, JsonBytes>;
   atTail: boolean;
   hasOlder: boolean;
 };
 
+const pack = <Schema extends DescMessage>(schema: Schema, record: MessageShape<Schema>) =>
+  bytesToJson(toBinary(schema, record));
+
 const packMap = <Schema extends DescMessage>(
   schema: Schema,
   map: ReadonlyMap<string, MessageShape<Schema>>,
-) => Object.fromEntries([...map].map(([key, record]) => [key, toBinary(schema, record)]));
+) => Object.fromEntries([...map].map(([key, record]) => [key, pack(schema, record)]));
 
 const unpackMap = <Schema extends DescMessage>(
   schema: Schema,
-  stored: Record<string, Uint8Array>,
+  stored: Record<string, JsonBytes>,
 ): Map<string, MessageShape<Schema>> =>
-  new Map(Object.entries(stored).map(([key, bytes]) => [key, fromBinary(schema, bytes)]));
+  new Map(
+    Object.entries(stored).map(([key, bytes]) => [key, fromBinary(schema, bytesFromJson(bytes))]),
+  );
 
-const packMessages = (messages: TimelineWindow["messages"]) =>
-  messages.map((message) => toBinary(MessageSchema, message));
-
-const json = jsonCodec<StoredWindow>();
-
+/** The JSON of `jsonCodec`, written and read without a look at every member: there are thousands. */
 export const windowCodec: Codec<TimelineWindow> = {
-  encode: (window) =>
-    json.encode({
-      slices: window.slices.map((slice) => packMessages(slice.messages)),
+  encode(window) {
+    const stored: StoredWindow = {
+      slices: window.slices.map(({ messages }) => messages.map((one) => pack(MessageSchema, one))),
       active: window.active,
-      messages: packMessages(window.messages),
       reactions: packMap(ReactionSchema, window.reactions),
       polls: packMap(PollSchema, window.polls),
       todos: packMap(TodoSchema, window.todos),
@@ -52,16 +52,17 @@ export const windowCodec: Codec<TimelineWindow> = {
       myPollVotes: packMap(PollVoteSchema, window.myPollVotes),
       atTail: window.atTail,
       hasOlder: window.hasOlder,
-    }),
+    };
+    return new TextEncoder().encode(JSON.stringify(stored));
+  },
   decode(bytes) {
-    const stored = json.decode(bytes);
+    const stored: StoredWindow = JSON.parse(new TextDecoder().decode(bytes));
     const slices = stored.slices.map((slice) => ({
-      messages: slice.map((message) => fromBinary(MessageSchema, message)),
+      messages: slice.map((message) => fromBinary(MessageSchema, bytesFromJson(message))),
     }));
     return {
       slices,
       active: stored.active,
-      // The same list as the slice's, not a second copy of every message.
       messages: slices[stored.active]?.messages ?? [],
       reactions: unpackMap(ReactionSchema, stored.reactions),
       polls: unpackMap(PollSchema, stored.polls),

@@ -1,14 +1,9 @@
-import { createClock } from "../sync/clock";
+import { WorkSlice } from "../cache/work-slice";
 import type { MirrorMessage, MirrorOptions, TableChanges } from "./mirror-messages";
 import { withOwnBytes } from "./row-changes";
 import { SentTable } from "./sent-table";
 
-/** How long a snapshot is sent before the page gets its turn. */
-const SLICE_MS = 8;
 const ROWS_PER_PART = 20;
-
-const clock = createClock();
-const nextTurn = () => new Promise<void>((resolve) => clock.defer(resolve, 0));
 
 /**
  * Tells the other tabs what this one knows. Most people have one tab, so nothing is told before
@@ -80,7 +75,7 @@ export class MirrorSource {
   async #answer(to: string): Promise<void> {
     this.#isHeard = true;
     const { tabId: from, stores } = this.#options;
-    let sliceStart = clock.now();
+    const slice = new WorkSlice();
     for (const [name, table] of this.#tables) {
       const keys = table.keys();
       for (let start = 0; start < keys.length; start += ROWS_PER_PART) {
@@ -89,10 +84,8 @@ export class MirrorSource {
         const rows = table.takeRows(keys.slice(start, start + ROWS_PER_PART));
         const tables = { [name]: rows };
         this.#post({ kind: "snapshot", to, from, tables, values: {}, isLast: false });
-        if (clock.now() - sliceStart < SLICE_MS) continue;
-        await nextTurn();
+        if (slice.isOver) await slice.next();
         if (this.#life.signal.aborted) return;
-        sliceStart = clock.now();
       }
     }
     const values = this.#valuesOf(stores.values.keys());
