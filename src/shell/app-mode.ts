@@ -1,0 +1,24 @@
+import { distributionMode } from "@/identity/public-config";
+import { useValue } from "@/lib/store/hooks";
+
+const forCompanies = {
+  hasHubCalendar: true,
+  hasSoundboard: false,
+  hasGameDetection: false,
+  hasProfileContacts: false,
+  hasPrivacySettings: false,
+};
+
+export type AppModeFeatures = typeof forCompanies;
+
+const forEverybody: AppModeFeatures = {
+  hasHubCalendar: false,
+  hasSoundboard: true,
+  hasGameDetection: true,
+  hasProfileContacts: true,
+  hasPrivacySettings: true,
+};
+
+/** What this edition offers. Screens ask for a feature, never for the edition. */
+export const useAppModeFeatures = (): AppModeFeatures =>
+  useValue(distributionMode) === "b2b" ? forCompanies : forEverybody;

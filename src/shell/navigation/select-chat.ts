@@ -1,0 +1,51 @@
+import { ulmeraOrNull } from "@/client/current-client";
+import { changeNavigation, navigationState } from "./navigation-state";
+import { closeUserPeek } from "./peeks";
+import { pushRecentChat } from "./recent-chats";
+import { clearRightPanel, rightPanel } from "./right-panel";
+
+/** Tells the client which chat is on screen. */
+function showInstead(previousId: string | null, chatId: string | null): void {
+  const client = ulmeraOrNull();
+  if (!client || chatId === previousId) return;
+  // Without a line the client catches up by itself.
+  if (previousId !== null) client.chats.hide(previousId).catch(() => {});
+  if (chatId !== null) client.chats.show(chatId).catch(() => {});
+}
+
+/** An info panel goes along to the next chat; the others belong to theirs. */
+function movePanel(chatId: string | null): void {
+  const panel = rightPanel.get();
+  if (!panel || panel.chatId === chatId) return;
+  if (panel.kind === "info" && chatId !== null) rightPanel.set({ kind: "info", chatId });
+  else clearRightPanel();
+}
+
+/** Shows a chat in the main column, or none. */
+export function selectChat(chatId: string | null): void {
+  const { selectedChatId, navHighlightKey } = navigationState.get();
+  if (chatId !== null) pushRecentChat(chatId);
+  showInstead(selectedChatId, chatId);
+  movePanel(chatId);
+  if (chatId !== null) closeUserPeek();
+  changeNavigation({
+    selectedChatId: chatId,
+    navHighlightKey: chatId ?? navHighlightKey,
+    isHubOpen: false,
+  });
+}
+
+/** Home: nothing selected, nothing searched. */
+export function openHub(): void {
+  showInstead(navigationState.get().selectedChatId, null);
+  changeNavigation({
+    content: "chats",
+    forumId: null,
+    selectedChatId: null,
+    searchQuery: "",
+    searchScopeChatId: null,
+    navHighlightKey: null,
+    isHubOpen: true,
+  });
+  clearRightPanel();
+}

@@ -1,0 +1,50 @@
+import type { Readable } from "@/lib/store/value-store";
+
+/** The names of dialogs in the address, in the order in which they stand there. */
+const order = [
+  "settings",
+  "edit",
+  "new",
+  "profile",
+  "event",
+  "news",
+  "newsList",
+  "notifications",
+  "join",
+] as const;
+export type AddressDialogKey = (typeof order)[number];
+
+/**
+ * A dialog that lives in the address: it survives a reload, Back closes it, and a link may open it.
+ * The address has `?key=value`, or `?key` for an empty value.
+ */
+export type AddressDialog = {
+  key: AddressDialogKey;
+  /** What `read` looks at: the address follows its changes. */
+  state: Pick<Readable<unknown>, "listen">;
+  /** What the address says about the open dialog; null while it is closed. */
+  read(): string | null;
+  /**
+   * Shows what the address says, which isn't what `read` gives. The value may be anything that
+   * somebody wrote into a link; one that means nothing closes the dialog.
+   */
+  apply(value: string): void;
+  close(): void;
+  /** The value is a page of the dialog: another page is no step for Back. */
+  hasPages?: boolean;
+};
+
+const dialogs = new Map<AddressDialogKey, AddressDialog>();
+
+/** A room adds its dialogs while its code loads, before the app is drawn. */
+export function registerAddressDialog(dialog: AddressDialog): void {
+  dialogs.set(dialog.key, dialog);
+}
+
+/** All that are there, in the order of the address. */
+export const addressDialogs = (): readonly AddressDialog[] =>
+  order.flatMap((key) => dialogs.get(key) ?? []);
+
+/** Opens a dialog by its name, for those who can't know the room that it belongs to. */
+export const openAddressDialog = (key: AddressDialogKey, value = ""): void =>
+  dialogs.get(key)?.apply(value);
