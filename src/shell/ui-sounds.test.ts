@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from "vitest";
+
+afterEach(() => {
+  vi.resetModules();
+  localStorage.clear();
+});
+
+test.each([
+  [null, 0.5, 0.2],
+  ["3", 1, 0.4],
+  ["0.25", 0.25, 0.1],
+  ["0", 0, null],
+  ["loud", 0.5, 0.2],
+  ["", 0.5, 0.2],
+])(
+  "with the stored volume %j a usual sound has the loudness %d → %d",
+  async (stored, kept, loudness) => {
+    if (stored !== null) localStorage.setItem("ulmera:ui-sound-volume", stored);
+    const played: number[] = [];
+    vi.spyOn(HTMLMediaElement.prototype, "play").mockImplementation(async function (
+      this: HTMLAudioElement,
+    ) {
+      played.push(this.volume);
+      throw new Error("The page hasn't been touched yet.");
+    });
+    const { uiSounds, uiSoundVolume } = await import("./ui-sounds");
+    expect(uiSoundVolume.get()).toBe(kept);
+    uiSounds.messageSent.play();
+    expect(played).toEqual(loudness === null ? [] : [loudness]);
+  },
+);

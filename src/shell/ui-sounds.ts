@@ -1,0 +1,52 @@
+import { PersistedValue } from "@/lib/store/persisted-value";
+import join from "./sounds/join_room.mp3?no-inline";
+import leave from "./sounds/leave_room.mp3?no-inline";
+import messageReceived from "./sounds/message_received.mp3?no-inline";
+import messageSent from "./sounds/message_sent.mp3?no-inline";
+import micOff from "./sounds/mic_off.mp3?no-inline";
+import micOn from "./sounds/mic_on.mp3?no-inline";
+import gameStart from "./sounds/someone_starts_game.mp3?no-inline";
+
+const clamp = (volume: number) => Math.min(1, Math.max(0, volume));
+
+/** How loud the interface is, from 0 to 1; follows the other tabs. */
+export const uiSoundVolume = new PersistedValue<number>("ulmera:ui-sound-volume", {
+  parse: (text) => {
+    const volume = text ? Number(text) : Number.NaN;
+    return Number.isFinite(volume) ? clamp(volume) : 0.5;
+  },
+  format: String,
+});
+
+export const setUiSoundVolume = (volume: number): void => uiSoundVolume.set(clamp(volume));
+
+/** Sounds on their way: an element that nobody holds may fall silent. */
+const playing = new Set<HTMLAudioElement>();
+
+class UiSound {
+  constructor(private readonly address: string) {}
+
+  /** At the middle volume of the interface a sound is as loud as it is asked for here. */
+  play(volume = 0.2): void {
+    const loudness = clamp(clamp(volume) * uiSoundVolume.get() * 2);
+    // Some phones ignore the volume of an element: there only silence makes it quiet.
+    if (loudness === 0) return;
+    const audio = new Audio(this.address);
+    const forget = () => playing.delete(audio);
+    audio.volume = loudness;
+    audio.onended = forget;
+    playing.add(audio);
+    // Browsers refuse sounds until the page has been touched.
+    audio.play().catch(forget);
+  }
+}
+
+export const uiSounds = {
+  join: new UiSound(join),
+  leave: new UiSound(leave),
+  micOff: new UiSound(micOff),
+  micOn: new UiSound(micOn),
+  messageReceived: new UiSound(messageReceived),
+  messageSent: new UiSound(messageSent),
+  gameStart: new UiSound(gameStart),
+};
