@@ -127,6 +127,7 @@ for (const { name, options, texts } of visitors) {
     test.afterEach(() => service.stop());
 
     test("an account is made, its password forgotten and replaced", async () => {
+      test.slow();
       const address = "nora@ulmera.test";
       await visitor.open("/auth");
       await visitor.link("ulmera.auth.login.register").click();

@@ -6,6 +6,7 @@ import type { AuthFlowState } from "@/identity/flows/auth-flow";
 import { authFlowState, sessionLoading } from "@/identity/identity";
 import { publicConfig, publicConfigLoading } from "@/identity/public-config";
 import { authFlowResumed } from "@/identity/resume-flows";
+import { AuthLoadingPage } from "./frame/AuthLoadingPage";
 import { screens } from "./screens";
 
 /** The bodies sent to the service, by "METHOD path". */
@@ -37,11 +38,20 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-function open(address: string) {
+/** Each screen comes a moment after its address, as its code does in the app. */
+async function open(address: string) {
   location.hash = address;
-  const routes = Object.entries(screens).map(([path, Component]) => ({ path, Component }));
-  const router = createHashRouter([...routes, { path: "*", element: null }]);
+  const routes = Object.entries(screens).map(([path, Component]) => ({
+    path,
+    lazy: async () => {
+      await new Promise((resolve) => setTimeout(resolve, 10));
+      return { Component };
+    },
+  }));
+  const children = [...routes, { path: "*", element: null }];
+  const router = createHashRouter([{ HydrateFallback: AuthLoadingPage, children }]);
   render(<RouterProvider router={router} />);
+  await screen.findByRole("main");
 }
 
 const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
@@ -80,21 +90,30 @@ test.each<[string, AuthFlowState, string, string]>([
     "Action unavailable",
   ],
   ["too many wrong codes", { status: "aborted" }, "Start over", "Back to sign in"],
-])("the flow page tells of %s", (_, state, shown, hidden) => {
+])("the flow page tells of %s", async (_, state, shown, hidden) => {
   authFlowState.set(state);
-  open("/flow");
+  await open("/flow");
   expect(document.body.textContent).toContain(shown);
   expect(document.body.textContent).not.toContain(hidden);
 });
 
 test("without a flow its page leads to signing in and forgets no link", async () => {
-  open("/flow?return=%2F%40anna");
+  await open("/flow?return=%2F%40anna");
   await waitFor(() => expect(location.hash).toBe("#/auth?return=%2F%40anna"));
+});
+
+test("a flow is given up on the way to the screen that follows", async () => {
+  authFlowState.set(pending({ step: "blocked", error: { code: "invite_required" } }));
+  await open("/flow");
+  press("Enter invite code");
+  await screen.findByText("Create an account");
+  await waitFor(() => expect(authFlowState.get()).toBeNull());
+  expect(location.hash).toBe("#/register");
 });
 
 test("a code that is too short isn't sent", async () => {
   authFlowState.set(pending({ step: "mfa_required" }));
-  open("/flow");
+  await open("/flow");
   type("Verification code", "12345");
   press("Confirm");
   await screen.findByText("Enter the confirmation code");
@@ -111,7 +130,7 @@ test("a service that wants a further proof leads to where it's given", async () 
     version: 1,
     next_actions: [],
   });
-  open("/auth?return=%2F%40anna");
+  await open("/auth?return=%2F%40anna");
   type("Email", "anna@ulmera.test");
   type("Password", "ulmera-demo");
   press("Sign in");
@@ -123,7 +142,7 @@ test("an invite link counts though its field was emptied, and documents by their
   publicConfig.set({
     consents: { documents: [terms, { ...terms, key: "news", required: false }] },
   });
-  open("/register?invite=inv_a&email=nora%40ulmera.test");
+  await open("/register?invite=inv_a&email=nora%40ulmera.test");
   type("Invite code (inv_…)", "");
   const next = screen.getByRole<HTMLButtonElement>("button", { name: "Next" });
   expect(next.disabled).toBe(true);
