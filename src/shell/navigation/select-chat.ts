@@ -1,3 +1,4 @@
+import type { ClientWork } from "@/client/boot/client-work";
 import { ulmeraOrNull } from "@/client/current-client";
 import { changeNavigation, navigationState } from "./navigation-state";
 import { closeUserPeek } from "./peeks";
@@ -49,3 +50,10 @@ export function openHub(): void {
   });
   clearRightPanel();
 }
+
+/** A client that comes while a chat is on screen has to know of it. */
+export const keepSelectedChatShown: ClientWork = ({ chats }) => {
+  const { selectedChatId } = navigationState.get();
+  if (selectedChatId !== null) chats.show(selectedChatId).catch(() => {});
+  return () => {};
+};

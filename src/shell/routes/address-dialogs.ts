@@ -1,7 +1,7 @@
 import type { Readable } from "@/lib/store/value-store";
 
 /** The names of dialogs in the address, in the order in which they stand there. */
-const order = [
+export const addressDialogKeys = [
   "settings",
   "edit",
   "new",
@@ -12,7 +12,7 @@ const order = [
   "notifications",
   "join",
 ] as const;
-export type AddressDialogKey = (typeof order)[number];
+export type AddressDialogKey = (typeof addressDialogKeys)[number];
 
 /**
  * A dialog that lives in the address: it survives a reload, Back closes it, and a link may open it.
@@ -43,7 +43,7 @@ export function registerAddressDialog(dialog: AddressDialog): void {
 
 /** All that are there, in the order of the address. */
 export const addressDialogs = (): readonly AddressDialog[] =>
-  order.flatMap((key) => dialogs.get(key) ?? []);
+  addressDialogKeys.flatMap((key) => dialogs.get(key) ?? []);
 
 /** Opens a dialog by its name, for those who can't know the room that it belongs to. */
 export const openAddressDialog = (key: AddressDialogKey, value = ""): void =>

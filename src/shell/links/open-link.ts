@@ -1,0 +1,50 @@
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import { ulmera } from "@/client/current-client";
+import { uuidToString } from "@/schema/ids";
+import type { JoinLinkTarget } from "@/text/share-links";
+import { closeChatPeek, openChatPeek } from "../navigation/peeks";
+import { selectChat } from "../navigation/select-chat";
+import { type OpenOutcome, openUser } from "./open-user";
+
+/** Shows a chat, whether the user belongs to it or only looks at it. */
+export function openChatOrPeek(chatId: string, chat: Chat): void {
+  if (ulmera().stores.chats.has(chatId)) closeChatPeek();
+  else openChatPeek(chat);
+  selectChat(chatId);
+}
+
+async function openHandle(handle: string): Promise<OpenOutcome> {
+  const client = ulmera();
+  const { owner, relation } = await client.users.resolveHandle(handle);
+  const ownerId = uuidToString(owner.value?.id);
+  if (ownerId === null || client !== ulmera()) return "failed";
+  if (owner.case === "user") return openUser(ownerId, relation, owner.value);
+  if (owner.case === "chat") openChatOrPeek(ownerId, owner.value);
+  return "navigated";
+}
+
+/** Goes where a link leads. Invitations and calls need a card that the caller shows. */
+export async function openParsedLink(target: JoinLinkTarget): Promise<OpenOutcome | "needs-card"> {
+  if (target.kind !== "handle") return "needs-card";
+  try {
+    return await openHandle(target.handle);
+  } catch {
+    // Nobody has the handle, or the line is gone: the caller says so if the user has to know.
+    return "failed";
+  }
+}
+
+const withoutAt = (handle: string) => handle.replace(/^@/, "");
+
+export const navigateToHandle = async (handle: string): Promise<boolean> =>
+  (await openParsedLink({ kind: "handle", handle: withoutAt(handle) })) === "navigated";
+
+/** The id of the chat that has the handle; null when a person has it, or nobody. */
+export async function resolveHandleChat(handle: string): Promise<string | null> {
+  try {
+    const { owner } = await ulmera().users.resolveHandle(withoutAt(handle));
+    return owner.case === "chat" ? uuidToString(owner.value.id) : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,117 @@
+import { toast } from "sonner";
+import { translate } from "@/i18n/i18n";
+import { openParsedLink } from "../links/open-link";
+import { callTimelineOf, openRouteTarget } from "../links/route-target";
+import { waitForCallOf, waitForChat } from "../links/wait-for-row";
+import {
+  closeHub,
+  navigationState,
+  openForumTopics,
+  showChatList,
+} from "../navigation/navigation-state";
+import { closeUserPeek, userPeek } from "../navigation/peeks";
+import {
+  closeRightPanel,
+  openCallChatPanel,
+  openInfoPanel,
+  openPinnedPanel,
+  openScheduledPanel,
+  openThreadPanel,
+  rightPanel,
+} from "../navigation/right-panel";
+import { openHub, selectChat } from "../navigation/select-chat";
+import { addressDialogs } from "./address-dialogs";
+import { type AppLocation, parseAppLocation, splitUrl } from "./app-location";
+import { isHandleShown } from "./read-location";
+
+async function applyLocationBase({ base, jump }: AppLocation): Promise<void> {
+  const { selectedChatId, isHubOpen } = navigationState.get();
+  const hasPeek = userPeek.get() !== null;
+  switch (base.kind) {
+    case "hub":
+      if (isHubOpen && selectedChatId === null && !hasPeek) return;
+      closeUserPeek();
+      openHub();
+      return;
+    case "list":
+      closeUserPeek();
+      if (selectedChatId !== null) selectChat(null);
+      closeHub();
+      return;
+    case "chat":
+      if (jump) await openRouteTarget({ kind: "message", chatId: base.chatId, ...jump });
+      else if (selectedChatId !== base.chatId || hasPeek) selectChat(base.chatId);
+      return;
+    case "handle":
+      if (isHandleShown(base.handle) || (await openParsedLink(base)) !== "failed") return;
+      toast.error(translate("ulmera.left.joinLink.invalid"));
+  }
+}
+
+function applyForum(forumId: string | undefined): void {
+  const shownId = navigationState.get().forumId ?? undefined;
+  if (forumId === shownId) return;
+  if (forumId) openForumTopics(forumId);
+  else showChatList();
+}
+
+async function openCallChat(chatId: string): Promise<void> {
+  const chat = await waitForChat(chatId);
+  if (!chat || !(await waitForCallOf(chat))) return;
+  const timelineId = callTimelineOf(chat);
+  const isStillHere = navigationState.get().selectedChatId === chatId;
+  if (timelineId !== null && isStillHere) openCallChatPanel(chatId, timelineId, null);
+}
+
+async function applyLocationPanel(chatId: string, panel: AppLocation["panel"]): Promise<void> {
+  const current = rightPanel.get();
+  const shown = current?.chatId === chatId ? current : null;
+  if (!panel) {
+    if (current) closeRightPanel();
+    return;
+  }
+  switch (panel.kind) {
+    case "thread": {
+      const isSame = shown?.kind === "thread" && shown.rootMsgId === panel.rootMsgId;
+      if (!isSame) openThreadPanel(chatId, panel.rootMsgId);
+      return;
+    }
+    case "info": {
+      const isSame = shown?.kind === "info" && shown.tab === panel.tab;
+      if (!isSame) openInfoPanel(chatId, panel.tab);
+      return;
+    }
+    case "pinned":
+      if (shown?.kind !== "pinned") openPinnedPanel(chatId);
+      return;
+    case "scheduled":
+      if (shown?.kind !== "scheduled") openScheduledPanel(chatId);
+      return;
+    case "callChat":
+      if (shown?.kind !== "callChat") await openCallChat(chatId);
+  }
+}
+
+function applyLocationOverlays({ dialogs }: AppLocation): void {
+  for (const dialog of addressDialogs()) {
+    const wanted = dialogs[dialog.key] ?? null;
+    if (wanted === dialog.read()) continue;
+    if (wanted === null) dialog.close();
+    else dialog.apply(wanted);
+  }
+}
+
+const hubAlone: AppLocation = { base: { kind: "hub" }, dialogs: {} };
+
+/** Shows what an address says. Resolves when everything stands there that can be had. */
+export async function applyAppLocation(url: string): Promise<void> {
+  const location = parseAppLocation(...splitUrl(url)) ?? hubAlone;
+  const { base, panel, jump } = location;
+  const opening = applyLocationBase(location);
+  applyForum(location.forumId);
+  // Not after a wait: by then the user may have opened something himself.
+  applyLocationOverlays(location);
+  await opening;
+  const isShown = base.kind === "chat" && navigationState.get().selectedChatId === base.chatId;
+  if (isShown && !jump) await applyLocationPanel(base.chatId, panel);
+}
