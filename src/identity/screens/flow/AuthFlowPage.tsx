@@ -20,7 +20,7 @@ import { FlowSetPasswordStep } from "./FlowSetPasswordStep";
 import { FlowVerifyStep } from "./FlowVerifyStep";
 import type { StepProps } from "./step";
 
-const screens: Record<AuthFlowStep, ComponentType<StepProps>> = {
+const stepScreens: Record<AuthFlowStep, ComponentType<StepProps>> = {
   verify_email: FlowVerifyStep,
   verify_phone: FlowVerifyStep,
   mfa_required: FlowMfaStep,
@@ -49,7 +49,7 @@ export function AuthFlowPage() {
   }
   if (state.status !== "pending") return <ExpiredFlow />;
   // The service may have steps that this page doesn't know yet.
-  const Screen: ComponentType<StepProps> | undefined = state.step && screens[state.step];
+  const Screen: ComponentType<StepProps> | undefined = state.step && stepScreens[state.step];
   return Screen ? <Screen key={state.step} state={state} /> : <AuthLoadingPage />;
 }
 

@@ -58,7 +58,7 @@ export function AuthPageShell({
           tabIndex={-1}
           aria-labelledby={`${id}-title ${id}-subtitle`}
           className={cn(
-            "m-auto w-[calc(100%-1.5rem)] max-w-115 rounded-[28px] bg-island/86 px-5 pt-8 pb-7 shadow-dialog outline-hidden inset-ring-1 inset-ring-island-edge/70 sm:px-7.5 sm:pt-10",
+            "m-auto w-[calc(100%-1.5rem)] max-w-115 rounded-[28px] bg-island/94 px-5 pt-8 pb-7 shadow-dialog outline-hidden inset-ring-1 inset-ring-island-edge/70 sm:px-7.5 sm:pt-10",
             className,
           )}
         >

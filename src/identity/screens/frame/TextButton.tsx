@@ -10,7 +10,7 @@ export function TextButton({ className, ...props }: ButtonProps) {
         "relative h-auto whitespace-normal rounded-sm p-0 text-left text-primary-text",
         "hover:bg-transparent hover:underline active:bg-transparent",
         // The finger gets more than the letters.
-        "after:-inset-x-2 after:-inset-y-2.5 after:absolute",
+        "after:-inset-2 after:absolute",
         className,
       )}
       {...props}
