@@ -1,15 +1,35 @@
 import "./app.css";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { loadPublicConfig } from "@/identity/public-config";
+import { resumeAuthFlowOnce, startSecurityFlowResume } from "@/identity/resume-flows";
+import { watchStaleChunks } from "@/shell/stale-code";
+import { appTelemetry } from "@/telemetry/app-telemetry";
+import "@/ui/theme/text-scale";
 import { installTheme } from "@/ui/theme/theme";
-import { Welcome } from "./Welcome";
+import { trackVisualViewport } from "@/ui/viewport";
+import { App } from "./App";
+import { loadAppWithSession } from "./load-signed-in-app";
+import { renderErrorHooks } from "./render-errors";
+import { startWakeLock } from "./wake-lock";
 
+// The order counts, and nothing here waits for the network.
+watchStaleChunks();
+if (appTelemetry.active()) {
+  void import("./telemetry-states").then((states) => states.registerTelemetryStates());
+}
+loadAppWithSession();
+void loadPublicConfig();
+void resumeAuthFlowOnce();
+void startSecurityFlowResume();
+trackVisualViewport();
+startWakeLock();
 installTheme();
 
 const root = document.getElementById("root");
 if (!root) throw new Error("Root element #root not found");
-createRoot(root).render(
+createRoot(root, renderErrorHooks).render(
   <StrictMode>
-    <Welcome />
+    <App />
   </StrictMode>,
 );

@@ -1,20 +1,15 @@
 import { useEffect } from "react";
-import type { createHashRouter } from "react-router";
 import { historyLayers } from "@/ui/history/history-layers";
 import { navigationState } from "../navigation/navigation-state";
 import { chatPeek, userPeek } from "../navigation/peeks";
 import { rightPanel } from "../navigation/right-panel";
 import { addressDialogs } from "./address-dialogs";
 import { serializeAppLocation } from "./app-location";
+import { APP_ROUTE_ID, type AppRouter } from "./app-route";
 import { applyAppLocation } from "./apply-location";
 import { readAppLocation } from "./read-location";
 import { createRouterSync } from "./router-sync";
 import "./shell-dialogs";
-
-export type AppRouter = ReturnType<typeof createHashRouter>;
-
-/** The route whose addresses are those of the signed-in app. */
-export const APP_ROUTE_ID = "app";
 
 /** The router while the signed-in app is on screen; at other times the address isn't ours. */
 let mounted: AppRouter | null = null;

@@ -1,0 +1,85 @@
+import { useEffect, useRef } from "react";
+import { useValue } from "@/lib/store/hooks";
+import { OnboardingMount, SettingsMount } from "@/settings/entry";
+import { closeHub, closeSearch, navigationState } from "@/shell/navigation/navigation-state";
+import { closeUserPeek, userPeek } from "@/shell/navigation/peeks";
+import { selectChat } from "@/shell/navigation/select-chat";
+import type { AppRouter } from "@/shell/routes/app-route";
+import { useRouterSync } from "@/shell/routes/use-router-sync";
+import { cn } from "@/ui/cn";
+import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { BareLeftColumn } from "./bare/BareLeftColumn";
+import { BareMainColumn } from "./bare/BareMainColumn";
+import { ClientPeerWorld } from "./layout/ClientPeerWorld";
+import { useSwipeBack } from "./layout/use-swipe-back";
+
+/** On a phone the main panel lies over the list while there is something in it. */
+function useMainPanel() {
+  const isCompact = useWindowSizeClass() === "compact";
+  const { selectedChatId, isHubOpen, content, searchScopeChatId, isCreatePeerOpen } =
+    useValue(navigationState);
+  const hasPeek = useValue(userPeek) !== null;
+  const isShown = isCompact && (selectedChatId !== null || isHubOpen || hasPeek);
+  // What the user looks for in a chat is listed in the left column.
+  const isSearchAbove = isShown && content === "search" && searchScopeChatId !== null;
+  return { isCompact, isSearchAbove, isSlidIn: isShown && !isSearchAbove && !isCreatePeerOpen };
+}
+
+function goBack(): void {
+  if (userPeek.get()) closeUserPeek();
+  else if (navigationState.get().selectedChatId !== null) selectChat(null);
+  else closeHub();
+}
+
+const slides = "transition-transform duration-300 ease-[cubic-bezier(0.32,0.72,0,1)]";
+
+/** The signed-in app: its columns, and the dialogs above them. */
+export function AppShell({ router }: { router: AppRouter }) {
+  const { isCompact, isSearchAbove, isSlidIn } = useMainPanel();
+  const left = useRef<HTMLDivElement>(null);
+  const main = useRef<HTMLElement>(null);
+  useRouterSync(router);
+  useHistoryLayer(isSearchAbove, closeSearch);
+  useSwipeBack({ enabled: isSlidIn, panelRef: main, underlayRef: left, onBack: goBack });
+  useEffect(() => {
+    const focused = document.activeElement;
+    if (isSlidIn && focused instanceof HTMLElement && left.current?.contains(focused)) {
+      focused.blur();
+    }
+  }, [isSlidIn]);
+
+  // Both layouts are the same elements: a phone that is turned keeps what is written and loaded.
+  return (
+    <ClientPeerWorld>
+      <div className="relative flex h-(--app-h) w-full overflow-hidden">
+        <div
+          ref={left}
+          inert={isSlidIn}
+          className={cn(
+            "flex min-h-0 shrink-0",
+            isCompact && ["absolute inset-0", slides],
+            isSlidIn && "transform-[translateX(-25%)]",
+          )}
+        >
+          <BareLeftColumn />
+        </div>
+        <main
+          ref={main}
+          inert={isCompact && !isSlidIn}
+          className={cn(
+            "flex min-h-0 min-w-0 flex-1 bg-background",
+            isCompact
+              ? ["absolute inset-0 z-(--level-strip)", slides]
+              : "pt-[calc(var(--titlebar-h)+var(--island-pad))] pr-(--island-pad) pb-(--island-pad)",
+            isCompact && (isSlidIn ? "shadow-dialog" : "transform-[translateX(100%)]"),
+          )}
+        >
+          <BareMainColumn onBack={isCompact ? goBack : undefined} />
+        </main>
+      </div>
+      <SettingsMount />
+      <OnboardingMount />
+    </ClientPeerWorld>
+  );
+}

@@ -1,0 +1,19 @@
+import type { ClientWork } from "@/client/boot/client-work";
+import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
+import { watchBotsOnSettingsOpen } from "./bots-of-settings";
+import { preloadEmojiData } from "./emoji-data";
+import { watchKnownUsers } from "./known-users";
+import { watchPresenceInterest } from "./presence-interest";
+import { watchSidePanel } from "./side-panel";
+import { watchSupersededBuild } from "./superseded-build";
+
+/** What the app runs while somebody is signed in, in the order in which it starts. */
+export const appWork: readonly ClientWork[] = [
+  watchPresenceInterest,
+  keepSelectedChatShown,
+  watchSidePanel,
+  watchKnownUsers,
+  watchBotsOnSettingsOpen,
+  watchSupersededBuild,
+  preloadEmojiData,
+];

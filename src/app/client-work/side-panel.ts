@@ -1,0 +1,77 @@
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import type { ClientWork } from "@/client/boot/client-work";
+import type { UlmeraClient } from "@/client/current-client";
+import { uuidToString } from "@/schema/ids";
+import { activeCallSessionStore } from "@/shell/call-session";
+import { peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";
+import { type RightPanel, rightPanel } from "@/shell/navigation/right-panel";
+import { ensureParticipantsLoaded } from "@/shell/participants";
+import { createThreadLoader } from "./thread-loader";
+
+/** What the info panel of a chat shows first. */
+export const defaultInfoTab = ({ kind }: Chat): string =>
+  kind === ChatKind.DIRECT || kind === ChatKind.SAVED ? "media" : "members";
+
+/** By tab of the info panel: loads what it shows. Those of other tabs come with them. */
+const infoTabs: Readonly<Record<string, (client: UlmeraClient, chatId: string) => void>> = {
+  members: (client, chatId) => void ensureParticipantsLoaded(client, chatId),
+};
+
+type PanelContent = {
+  /** The same for panels that need the same. */
+  key: string;
+  load(): void;
+};
+
+/** Loads what the panel beside a chat shows, and the members of chats that need them. */
+export const watchSidePanel: ClientWork = (client) => {
+  const { stores, timeline } = client;
+  const threads = createThreadLoader(client);
+  let lastKey = "";
+
+  const callChatOf = (chat: Chat): PanelContent | null => {
+    const call = stores.calls.get(uuidToString(chat.callId) ?? "");
+    const timelineId = uuidToString(call?.timelineId);
+    if (timelineId === null) return null;
+    const open = () => void timeline.open(timelineId).catch(() => {});
+    return { key: `callChat:${timelineId}`, load: open };
+  };
+  /** Null when it can't be loaded yet. */
+  const contentOf = (panel: RightPanel): PanelContent | null => {
+    const { chatId } = panel;
+    const chat = stores.chats.get(chatId);
+    const timelineId = uuidToString(chat?.timelineId);
+    if (!chat || timelineId === null) return null;
+    if (panel.kind === "callChat") return callChatOf(chat);
+    if (panel.kind === "thread") return threads.contentOf(timelineId, panel.rootMsgId);
+    const tab = (panel.kind === "info" && panel.tab) || defaultInfoTab(chat);
+    return { key: `info:${chatId}:${tab}`, load: () => infoTabs[tab]?.(client, chatId) };
+  };
+  const follow = () => {
+    const panel = rightPanel.get();
+    if (!panel || panel.kind === "pinned" || panel.kind === "scheduled") {
+      lastKey = "";
+      return;
+    }
+    const content = contentOf(panel);
+    if (!content || content.key === lastKey) return;
+    lastKey = content.key;
+    content.load();
+  };
+  const loadMembersOf = (chatId: string | null | undefined) => {
+    if (chatId) void ensureParticipantsLoaded(client, chatId);
+  };
+
+  const stops = [
+    rightPanel.subscribe(follow),
+    stores.chats.listen((changed) => {
+      if (changed === undefined || changed === rightPanel.get()?.chatId) follow();
+    }),
+    peerSettingsChatIdAtom.subscribe(loadMembersOf),
+    activeCallSessionStore.subscribe((session) => loadMembersOf(session?.chatId)),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    threads.stop();
+  };
+};

@@ -1,0 +1,19 @@
+import { Fragment, type ReactNode } from "react";
+import { Navigate, useLocation } from "react-router";
+import { withReturnPath } from "@/identity/auth-urls";
+import { useSession } from "@/identity/identity";
+import { AuthLoadingPage } from "@/identity/screens/entry";
+import { isReturnablePath } from "@/shell/routes/returnable-path";
+
+/** Lets only signed-in users through; others sign in first and come back when the link allows it. */
+export function AuthGuard({ children }: { children: ReactNode }) {
+  const { isLoading, user } = useSession();
+  const { pathname, search } = useLocation();
+  if (!isLoading && !user) {
+    const returnPath = isReturnablePath(pathname) ? pathname + search : null;
+    return <Navigate to={withReturnPath("/auth", returnPath)} replace />;
+  }
+  if (!user) return <AuthLoadingPage />;
+  // Another tab may replace the user: the screens of the next one begin anew.
+  return <Fragment key={user.id}>{children}</Fragment>;
+}

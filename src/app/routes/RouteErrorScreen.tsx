@@ -1,0 +1,50 @@
+import { useEffect } from "react";
+import { isRouteErrorResponse, useNavigate, useRouteError } from "react-router";
+import { useTranslate } from "@/i18n/i18n";
+import { appTelemetry } from "@/telemetry/app-telemetry";
+import { BrandMark } from "@/ui/BrandMark";
+import { Button } from "@/ui/controls/Button";
+import { ROUTE_ERROR_GROUP } from "../render-errors";
+
+/** Stands in for a page that failed or doesn't exist. */
+export function RouteErrorScreen() {
+  const translate = useTranslate();
+  const navigate = useNavigate();
+  const error = useRouteError();
+  useEffect(() => {
+    if (isRouteErrorResponse(error)) {
+      appTelemetry.event("ui.route.rejected", { status: error.status });
+    } else {
+      appTelemetry.capture(error, { handled: true, groupKey: ROUTE_ERROR_GROUP });
+    }
+  }, [error]);
+
+  const isNotFound = isRouteErrorResponse(error) && error.status === 404;
+  const [title, description] = isNotFound
+    ? (["notFoundTitle", "notFoundDescription"] as const)
+    : (["title", "description"] as const);
+  return (
+    <main
+      role="alert"
+      className="flex h-(--app-h) flex-col items-center justify-center gap-6 bg-background p-6 text-center"
+    >
+      <BrandMark size={56} />
+      <div className="grid max-w-sm gap-2 text-balance">
+        <h1 className="font-bold font-title text-2xl">
+          {translate(`ulmera.app.errorBoundary.${title}`)}
+        </h1>
+        <p className="text-muted-foreground">
+          {translate(`ulmera.app.errorBoundary.${description}`)}
+        </p>
+      </div>
+      <div className="flex flex-wrap justify-center gap-2">
+        <Button variant="secondary" onClick={() => void navigate("/", { replace: true })}>
+          {translate("ulmera.app.errorBoundary.home")}
+        </Button>
+        <Button onClick={() => location.reload()}>
+          {translate("ulmera.app.errorBoundary.retry")}
+        </Button>
+      </div>
+    </main>
+  );
+}

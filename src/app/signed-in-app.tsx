@@ -1,0 +1,23 @@
+import { toast } from "sonner";
+import { bootClient } from "@/client/boot/boot-client";
+import { clientAtom, subscribeEphemeral } from "@/client/current-client";
+import { AuthLoadingPage } from "@/identity/screens/entry";
+import { useValue } from "@/lib/store/hooks";
+import { notify } from "@/shell/notify";
+import type { AppRouter } from "@/shell/routes/app-route";
+import { AppShell } from "./AppShell";
+import { appWork } from "./client-work/app-work";
+
+/** From now on the page has a client whenever somebody is signed in. */
+export function startClient(): void {
+  // A bot answers a press on one of its buttons.
+  subscribeEphemeral(({ kind }) => {
+    if (kind.case === "interactionAck" && kind.value.toast) toast.info(kind.value.toast);
+  });
+  bootClient({ notify, work: appWork });
+}
+
+/** The screens, which read their client while they are drawn. */
+export function SignedInApp({ router }: { router: AppRouter }) {
+  return useValue(clientAtom) ? <AppShell router={router} /> : <AuthLoadingPage />;
+}
