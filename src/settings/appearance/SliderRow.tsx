@@ -1,0 +1,50 @@
+import type { ReactNode } from "react";
+import { Slider } from "@/ui/controls/Slider";
+import { SettingsPanel } from "./SettingsBlock";
+
+type Props = {
+  label: string;
+  /** What the low and the high end mean. */
+  start: ReactNode;
+  end: ReactNode;
+  min: number;
+  max: number;
+  value: number;
+  onValueChange: (value: number) => void;
+  /** The user lets go. */
+  onValueCommit?: (value: number) => void;
+};
+
+/**
+ * A slider in steps of five percent. Widths are in px: the slider that changes the size of all text
+ * must not move away under the pointer.
+ */
+export function SliderRow({
+  label,
+  start,
+  end,
+  value,
+  onValueChange,
+  onValueCommit,
+  ...range
+}: Props) {
+  return (
+    <SettingsPanel>
+      <div className="flex h-[48px] items-center gap-[14px] [&>svg]:size-[20px] [&>svg]:shrink-0 [&>svg]:text-muted-foreground">
+        {start}
+        <Slider
+          aria-label={label}
+          step={0.05}
+          value={[value]}
+          onValueChange={([next = value]) => onValueChange(next)}
+          onValueCommit={([next = value]) => onValueCommit?.(next)}
+          {...range}
+        />
+        {end}
+        <output className="w-[48px] shrink-0 text-right font-semibold text-[14px] tabular-nums">
+          {Math.round(value * 100)}%
+        </output>
+      </div>
+    </SettingsPanel>
+  );
+}

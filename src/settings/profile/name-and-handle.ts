@@ -1,0 +1,27 @@
+import * as z from "zod/mini";
+import { handleValidationKey, validateHandle } from "@/client/handles/handle-rules";
+import { translate } from "@/i18n/i18n";
+
+export const NAME_LENGTH = 64;
+
+const complaints = "ulmera.app.onboarding.validation";
+
+/** A name is one line without gaps. */
+export const displayNameSchema = z.string().check(
+  z.trim(),
+  z.overwrite((name) => name.replace(/\s+/g, " ")),
+  z.minLength(1, { error: () => translate(`${complaints}.displayNameRequired`) }),
+  z.maxLength(NAME_LENGTH, {
+    error: () => translate(`${complaints}.displayNameMax`, { count: NAME_LENGTH }),
+  }),
+);
+
+export const handleSchema = z.string().check(
+  z.trim(),
+  z.check((context) => {
+    const fault = validateHandle(context.value);
+    if (!fault) return;
+    const message = translate(handleValidationKey(fault));
+    context.issues.push({ code: "custom", message, input: context.value });
+  }),
+);

@@ -1,0 +1,103 @@
+import { type ReactNode, useState } from "react";
+import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { OverlayPanel, OverlayRoot } from "@/ui/overlays/OverlayPanel";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { NavColumn } from "./NavColumn";
+import type { SettingsNavGroup } from "./nav-entry";
+import { PageColumn } from "./PageColumn";
+
+type ShellProps = {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title: string;
+  subtitle?: string;
+  groups: readonly SettingsNavGroup[];
+  activeId: string;
+  onSelectId: (id: string) => void;
+  /** The page of the active entry. */
+  children: ReactNode;
+  sidebarFooter?: ReactNode;
+  /** In a compact window it stands in the page's header, instead of the close button. */
+  compactAction?: ReactNode;
+};
+
+const forms = {
+  dialog:
+    "h-[calc(var(--app-h)*0.8)] w-[95vw] flex-row gap-0 overflow-hidden p-0 sm:max-w-[1024px]",
+  page: "",
+};
+
+/** A dialog of many pages: a list beside the chosen page, in a compact window one after the other. */
+export function SettingsShell(props: ShellProps) {
+  const form = useWindowSizeClass() === "compact" ? "page" : "dialog";
+  return (
+    <OverlayRoot open={props.open} onOpenChange={props.onOpenChange}>
+      <OverlayPanel
+        form={form}
+        className={forms[form]}
+        aria-describedby={undefined}
+        onOpenAutoFocus={focusActiveEntry}
+      >
+        <Columns {...props} isCompact={form === "page"} />
+      </OverlayPanel>
+    </OverlayRoot>
+  );
+}
+
+function focusActiveEntry(event: Event) {
+  const panel = event.currentTarget as Element;
+  const entry = panel.querySelector<HTMLElement>('[aria-current="page"]');
+  if (!entry) return;
+  event.preventDefault();
+  entry.focus();
+}
+
+/** Lives as long as the dialog is open, so that every opening begins with the list. */
+function Columns({
+  open,
+  onOpenChange,
+  onSelectId,
+  children,
+  sidebarFooter,
+  compactAction,
+  isCompact,
+  ...list
+}: ShellProps & { isCompact: boolean }) {
+  /** What a compact window shows; who turns the phone while reading a page stays there. */
+  const [view, setView] = useState<"list" | "page" | "list again">(isCompact ? "list" : "page");
+  const isPageAlone = isCompact && view === "page";
+  const backToList = () => setView("list again");
+  useHistoryLayer(open && isPageAlone, backToList);
+
+  const select = (id: string) => {
+    setView("page");
+    onSelectId(id);
+  };
+  const close = () => onOpenChange(false);
+  const active = list.groups.flatMap(({ items }) => items).find(({ id }) => id === list.activeId);
+  return (
+    <>
+      {!isPageAlone && (
+        <NavColumn
+          {...list}
+          footer={sidebarFooter}
+          onSelectId={select}
+          isCompact={isCompact}
+          isReturn={view === "list again"}
+          close={close}
+        />
+      )}
+      {(isPageAlone || !isCompact) && (
+        <PageColumn
+          dialogTitle={isPageAlone ? list.title : undefined}
+          title={active?.label}
+          onBack={isPageAlone ? backToList : undefined}
+          close={close}
+          compactAction={compactAction}
+        >
+          {children}
+        </PageColumn>
+      )}
+    </>
+  );
+}
