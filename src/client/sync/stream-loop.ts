@@ -25,6 +25,7 @@ export class StreamLoop {
   readonly #clock: SyncClock;
   readonly #phase: ValueStore<SyncPhase>;
   #isParked = false;
+  #renewals = 0;
   #endPause = () => {};
   #unpark = () => {};
 
@@ -43,10 +44,12 @@ export class StreamLoop {
     let pace = new RedialPace();
     while (run.isCurrent()) {
       const openedAt = this.#clock.now();
+      const renewalsBefore = this.#renewals;
       const ending = await this.#endingOf(stream());
       if (!run.isCurrent()) return;
       if (typeof ending === "object") {
-        await this.#park(ending.refused);
+        // What was refused may be the old session, when a new one came while the answer was on its way.
+        if (renewalsBefore === this.#renewals) await this.#park(ending.refused);
         pace = new RedialPace();
         continue;
       }
@@ -68,6 +71,7 @@ export class StreamLoop {
   }
 
   resumeAuth(): void {
+    this.#renewals++;
     this.#unpark();
   }
 

@@ -282,6 +282,15 @@ test("a refused session waits for a new one, whatever else happens", async () =>
   expect([engine.phase.get(), sync.streams.length]).toEqual([SyncPhase.Live, 2]);
 });
 
+test("a session renewed while the old one is being refused isn't waited for again", async () => {
+  await engine.start();
+  await pass(0);
+  engine.resumeAuth();
+  sync.stream.break(sessionEnded);
+  await pass(0);
+  expect([engine.phase.get(), sync.streams.length]).toEqual([SyncPhase.Live, 2]);
+});
+
 test("what can't be applied comes again, and what was applied before it doesn't", async () => {
   await engine.start();
   await pass(0);
