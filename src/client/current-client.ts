@@ -32,7 +32,7 @@ export interface ClientStores extends WorldTables {
   readonly settings: Readable<UserSettings | null>;
   readonly notificationState: Readable<NotificationState | null>;
   readonly newsUnread: Readable<number>;
-  /** Of this tab's own sync engine, which only one tab runs: `connection` tells it in all tabs. */
+  /** Of the one tab that runs the sync engine. */
   readonly syncPhase: Readable<SyncPhase>;
   readonly reconnectPhase: Readable<DialPhase>;
   /** By random id. */

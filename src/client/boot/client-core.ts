@@ -1,0 +1,151 @@
+import type { EphemeralEvent } from "@proto/ulmera/v1/events/ephemeral_pb";
+import type { SyncEvent } from "@proto/ulmera/v1/events/events_pb";
+import { uuidToString } from "@/schema/ids";
+import { OperationTelemetry, type TelemetrySink } from "@/telemetry/operations";
+import { coreLog } from "@/wire/core-logger";
+import type { AuthLostListener, RpcAuth } from "@/wire/interceptors/auth";
+import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
+import { createRpcTransport } from "@/wire/rpc-transport";
+import { SocketSupervisor, type SupervisorOptions } from "@/wire/socket-supervisor";
+import { StatusCode } from "@/wire/status-error";
+import { UlmeraError } from "@/wire/ulmera-error";
+import type { SocketFactory } from "@/wire/wire-socket";
+import type { WsTransport } from "@/wire/ws-transport";
+import { StorageDelegate } from "../cache/storage-delegate";
+import type { UploadAttachment } from "../queue/attachment-uploads";
+import { createIntents, type Intents } from "../queue/intents";
+import { SendQueue } from "../queue/send-queue";
+import { CursorDelegate, type CursorStore, MemoryCursorStore } from "../sync/cursor-stores";
+import { SyncEngine } from "../sync/sync-engine";
+import { World } from "../world/world";
+import { fileRefOf } from "../zones/file-refs";
+import type { Notify } from "./notices";
+import { createZones, type ZoneSettings, type Zones } from "./zones";
+
+export type CoreOptions = ZoneSettings & {
+  /** Absolute, ws or wss. */
+  url: string;
+  auth: RpcAuth;
+  telemetry?: TelemetrySink | null;
+  /** Makes the client one of a guest, who has no account and follows a single timeline. */
+  guest?: { selfId: string; timelineId: string };
+  /** Replaces the supervisor and its sockets. */
+  createSocket?: SocketFactory;
+  reconnectBackoff?: SupervisorOptions;
+  /** Where the sync cursors are kept while there is no offline cache. */
+  cursorStorage?: CursorStore;
+  notify?: Notify;
+  onAuthLost?: AuthLostListener;
+  onEphemeral?(event: EphemeralEvent): void;
+  onEvent?(event: SyncEvent): void;
+};
+
+/** The parts that a client is made of, joined and at rest. */
+export class ClientCore {
+  readonly telemetry: OperationTelemetry;
+  readonly world = new World();
+  readonly supervisor: SocketSupervisor | null;
+  readonly rpc: RpcClients;
+  /** Keeps the sync cursors while there is no offline cache. */
+  readonly cursorStorage: CursorStore;
+  readonly cursors: CursorDelegate;
+  readonly engine: SyncEngine;
+  readonly queue: SendQueue;
+  /** Keeps the intents. */
+  readonly storage = new StorageDelegate();
+  readonly intents: Intents;
+  readonly zones: Zones;
+  readonly #transport: WsTransport;
+
+  constructor(options: CoreOptions) {
+    const { world } = this;
+    const telemetry = new OperationTelemetry(options.telemetry);
+    this.telemetry = telemetry;
+    this.supervisor = options.createSocket ? null : new SocketSupervisor(options.reconnectBackoff);
+    this.#transport = createRpcTransport(options, this.supervisor);
+    this.rpc = createRpcClients(this.#transport);
+    this.cursorStorage = options.cursorStorage ?? new MemoryCursorStore();
+    this.cursors = new CursorDelegate(this.cursorStorage);
+    this.engine = new SyncEngine({
+      world,
+      sync: this.rpc.sync,
+      storage: this.cursors,
+      guest: options.guest,
+      telemetry,
+      hooks: {
+        onAuthLost: options.onAuthLost,
+        onEphemeral: options.onEphemeral,
+        onEvent: options.onEvent,
+        onNewsPublished: (post) => void this.zones.news.applyPublished(post),
+        onNewsChanged: (post) => void this.zones.news.applyChanged(post),
+        onNewsRemoved: (postId) => this.zones.news.applyRemoved(postId),
+        onMessageApplied: (randomId) => this.queue.confirm(randomId),
+        onMembershipGranted: (chatId) => this.#openChat(chatId),
+        onTimelineRecovered: (timelineId) => this.#reloadTimeline(timelineId),
+      },
+    });
+    this.queue = new SendQueue({
+      telemetry,
+      upload: (...upload) => this.#upload(...upload),
+      send: (request, { trace, scheduleAtMs }) =>
+        telemetry.withContext<Promise<unknown>>(trace, () =>
+          scheduleAtMs === undefined
+            ? this.zones.timeline.sendNow(request)
+            : this.zones.timeline.scheduleRequest(request, scheduleAtMs),
+        ),
+    });
+    this.zones = createZones({
+      ...options,
+      world,
+      rpc: this.rpc,
+      engine: this.engine,
+      queue: this.queue,
+      intents: () => this.intents,
+      telemetry,
+      onNewsPublished: (post) => options.notify?.({ kind: "newsPublished", post }),
+    });
+    this.intents = createIntents(this.storage, this.zones.timeline, telemetry);
+  }
+
+  /** Something changed for the better: whatever waits tries again. */
+  kick(): void {
+    this.queue.kick();
+    for (const intents of Object.values(this.intents)) intents.kick();
+  }
+
+  /** Everything that an old token held up goes on. */
+  sessionRenewed(): void {
+    this.engine.resumeAuth();
+    this.kick();
+  }
+
+  /** For good, and at once: nothing leaves this page any more. */
+  end(): void {
+    // Before the connection: a send that fails with it would count as refused.
+    this.queue.stop();
+    for (const intents of Object.values(this.intents)) intents.stop();
+    void this.engine.stop();
+    this.supervisor?.disable();
+    this.#transport.close();
+  }
+
+  readonly #upload: UploadAttachment = (media, onProgress, signal, trace) =>
+    this.telemetry.withContext(trace, async () => {
+      const file = await this.zones.media.upload(media, { onProgress, signal });
+      const fileId = uuidToString(file.id);
+      if (fileId === null) throw new UlmeraError(StatusCode.Unknown, "upload echo without id");
+      return fileRefOf(this.world, fileId);
+    });
+
+  #openChat(chatId: string): void {
+    this.engine
+      .openChat(chatId)
+      .catch((error) => coreLog.warn("openChat after membership failed", chatId, error));
+  }
+
+  #reloadTimeline(timelineId: string): void {
+    this.zones.timeline
+      .open(timelineId)
+      .catch((error) => coreLog.warn("history can't be loaded again yet", timelineId, error));
+  }
+}

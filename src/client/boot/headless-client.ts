@@ -1,0 +1,136 @@
+import { type Unsubscribe, ValueStore } from "@/lib/store/value-store";
+import { DialPhase, TabRole } from "@/wire/phases";
+import type { ClientStores, UlmeraClient } from "../current-client";
+import { ClientCache, type ClientCacheOptions } from "./client-cache";
+import { ClientCore, type CoreOptions } from "./client-core";
+import { startTelemetry } from "./client-telemetry";
+import { askThrough, createMasterDuties } from "./master-duties";
+import { announceRefusals } from "./refusals";
+import { NO_FOCUS, OwnFocus } from "./tab-focus";
+import { type MultitabOptions, TabLinks } from "./tab-links";
+import { TabRoles } from "./tab-roles";
+import { WorkOnScreen } from "./work-on-screen";
+import { createMasterCall, proxyZones } from "./zone-proxy";
+
+export type ClientOptions = CoreOptions & {
+  auth: CoreOptions["auth"] & {
+    /** Calls back with the user's id whenever his session is new or renewed. */
+    onChange?(listener: (userId: string | null) => void): Unsubscribe;
+  };
+  /** Absent for a client that lives in memory. */
+  offlineCache?: ClientCacheOptions;
+  /** Absent for a client that has no other tabs. */
+  multitab?: MultitabOptions;
+};
+
+export type HeadlessClient = UlmeraClient & {
+  /** Stops for good, and leaves nothing of the user in this browser. */
+  signOut(): Promise<void>;
+};
+
+/** Everything that one user has in this page, at rest until `start`. */
+export function createHeadlessClient(options: ClientOptions): HeadlessClient {
+  const { auth, notify = () => {} } = options;
+  const isGuest = options.guest !== undefined;
+  const core = new ClientCore(options);
+  const { world, queue, engine, supervisor, telemetry, zones } = core;
+  const cache = new ClientCache(core, options.offlineCache);
+  const screen = new WorkOnScreen(engine, queue);
+
+  const links = options.multitab ? new TabLinks(options.multitab, telemetry) : null;
+  const role = new ValueStore<TabRole>(TabRole.Unknown);
+  const duties = createMasterDuties(core);
+  const registry = { ...zones, client: duties };
+  const call = createMasterCall(registry, role, links);
+  const ask = askThrough(call);
+  const focus = new OwnFocus((current) => void ask("setFocus", links?.tabId ?? "", current));
+  const roles = new TabRoles({
+    ...{ core, cache, screen, links, registry, ask, role, isGuest },
+    onNewMaster: () => focus.tell(),
+  });
+
+  const stores: ClientStores = {
+    ...world.tables,
+    ...screen.shown,
+    selfId: world.selfId,
+    connection: world.connection,
+    settings: world.settings,
+    notificationState: world.notificationState,
+    newsUnread: world.newsUnread,
+    reconnectPhase: supervisor?.phase ?? new ValueStore<DialPhase>(DialPhase.Idle),
+    pendingByTimeline: (timelineId) => screen.messagesOf(timelineId),
+    // The message may still be here, or with the master already.
+    discardPending(randomId) {
+      queue.discard(randomId);
+      void ask("discardPending", randomId);
+    },
+    retryPending(randomId) {
+      queue.retry(randomId);
+      void ask("retryPending", randomId);
+    },
+  };
+
+  let stops: Unsubscribe[] = [];
+  let isOver = false;
+  const end = () => {
+    if (isOver) return;
+    isOver = true;
+    for (const stop of stops.splice(0)) stop();
+    if (role.get() === TabRole.Slave) void ask("setFocus", links?.tabId ?? "", NO_FOCUS);
+    core.end();
+    roles.stop();
+    links?.close();
+  };
+
+  return {
+    ...(links ? proxyZones(zones, call, ask, focus) : zones),
+    stores,
+    guestMode: isGuest,
+    get role() {
+      return role.get();
+    },
+    reconnect: {
+      nextRetryAt: supervisor?.nextRetryAt ?? new ValueStore<number | null>(null),
+      retryNow() {
+        supervisor?.retryNow();
+        void ask("retryConnection");
+      },
+    },
+    openChat: (chatId) => ask("openChat", chatId),
+    closeChat: (chatId) => ask("closeChat", chatId),
+    onSuperseded: (listener) => links?.coordinator.onSuperseded(listener) ?? (() => {}),
+    withTelemetryContext: (context, work) => telemetry.withContext(context, work),
+
+    async start() {
+      if (isOver) return;
+      telemetry.event("client.start", { guest: isGuest });
+      const describe = () => ({
+        role: role.get(),
+        guest: isGuest,
+        cache: { enabled: cache.isOpen },
+      });
+      stops = [
+        startTelemetry(telemetry, stores, describe),
+        auth.onChange?.((userId) => userId && core.sessionRenewed()) ?? (() => {}),
+        announceRefusals({
+          pendingMessages: stores.pendingMessages,
+          isWrittenHere: (randomId) => queue.isWrittenHere(randomId),
+          isMaster: () => role.get() === TabRole.Master,
+          claim: (randomId) => ask("claimRefusal", randomId),
+          notify,
+        }),
+      ];
+      await roles.start();
+    },
+    async stop() {
+      telemetry.event("client.stop");
+      end();
+    },
+    async signOut() {
+      telemetry.event("client.signOut");
+      end();
+      await cache.wipe();
+      await engine.resetAll();
+    },
+  };
+}

@@ -1,0 +1,21 @@
+import type { Unsubscribe } from "@/lib/store/value-store";
+import { coreLog } from "@/wire/core-logger";
+import { SyncPhase } from "@/wire/phases";
+import type { ClientCore } from "./client-core";
+
+/** Fetches what no event brings, whenever there is a line again: news, and once the bell's list. */
+export function keepListsFresh({ engine, zones }: ClientCore): Unsubscribe {
+  let areNotificationsLoaded = false;
+  const bootstrapNotifications = async () => {
+    if (areNotificationsLoaded) return;
+    areNotificationsLoaded = true;
+    await zones.notifications.list().catch(() => {
+      areNotificationsLoaded = false;
+    });
+  };
+  return engine.phase.subscribe((phase) => {
+    if (phase !== SyncPhase.Live) return;
+    zones.news.refresh().catch((error) => coreLog.warn("news refresh failed", error));
+    void bootstrapNotifications();
+  });
+}

@@ -1,0 +1,56 @@
+import type { PendingMessage, PreparedMedia } from "../queue/pending-message";
+import type { ClientCore } from "./client-core";
+import { FocusOfTabs, type TabFocus } from "./tab-focus";
+import type { CallMaster } from "./zone-proxy";
+
+export type MasterDuties = ReturnType<typeof createMasterDuties>;
+
+/** What the tabs ask of the master beside the operations of its zones. */
+export function createMasterDuties({ engine, queue, intents, supervisor, telemetry }: ClientCore) {
+  const focus = new FocusOfTabs(engine);
+  const claimedRefusals = new Set<string>();
+  return {
+    openChat: (chatId: string) =>
+      telemetry.run("client.openChat", (operation) => {
+        operation.event("client.chat.opening", { chatId });
+        return engine.openChat(chatId);
+      }),
+    closeChat: async (chatId: string) =>
+      telemetry.run("client.closeChat", (operation) => {
+        operation.event("client.chat.closing", { chatId });
+        engine.closeChat(chatId);
+      }),
+
+    takeMessage: (message: PendingMessage, media: readonly PreparedMedia[]) =>
+      queue.adopt(message, media),
+    takeIntent: (kind: keyof typeof intents, key: string, value: unknown) =>
+      intents[kind].adopt(key, value as never),
+    discardPending: (randomId: string) => queue.discard(randomId),
+    retryPending: (randomId: string) => queue.retry(randomId),
+    /** True for the first tab that wants to tell the user. */
+    claimRefusal(randomId: string): boolean {
+      const isFirst = !claimedRefusals.has(randomId);
+      claimedRefusals.add(randomId);
+      return isFirst;
+    },
+
+    retryConnection: () => supervisor?.retryNow(),
+    /** The last word of a tab on what it shows counts. */
+    setFocus: (tabId: string, shown: TabFocus) => focus.set(tabId, shown),
+    clearFocus: () => focus.clear(),
+  };
+}
+
+export type AskMaster = <Name extends keyof MasterDuties>(
+  name: Name,
+  ...args: Parameters<MasterDuties[Name]>
+) => Promise<Awaited<ReturnType<MasterDuties[Name]>>>;
+
+export const askThrough =
+  (call: CallMaster): AskMaster =>
+  (name, ...args) => {
+    const answer = (async () => call("client", name, args))();
+    // Whoever doesn't wait for it needn't hear of a failure.
+    answer.catch(() => {});
+    return answer as never;
+  };

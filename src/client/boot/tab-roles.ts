@@ -1,0 +1,166 @@
+import { doublingDelay } from "@/lib/back-off";
+import type { Unsubscribe, ValueStore } from "@/lib/store/value-store";
+import { coreLog } from "@/wire/core-logger";
+import { TabRole } from "@/wire/phases";
+import type { ZoneRegistry } from "../tabs/action-bridge";
+import { mirroredStores, type ShownWork } from "../tabs/mirrored-stores";
+import { startStoreMirror } from "../tabs/store-mirror";
+import type { ClientCache } from "./client-cache";
+import type { ClientCore } from "./client-core";
+import { startConnectionProjector } from "./connection-projector";
+import { keepListsFresh } from "./lists";
+import type { AskMaster } from "./master-duties";
+import type { TabLinks } from "./tab-links";
+import { startWindowPrefetch } from "./window-prefetch";
+import type { WorkOnScreen } from "./work-on-screen";
+
+/** Between tries to start a guest's engine. */
+const SHORTEST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 30_000;
+
+export type TabRolesOptions = {
+  /** Where this tab's role is told. */
+  role: ValueStore<TabRole>;
+  core: ClientCore;
+  cache: ClientCache;
+  screen: WorkOnScreen;
+  /** Null for a client that has no other tabs. */
+  links: TabLinks | null;
+  /** What other tabs may ask of this one while it is the master. */
+  registry: ZoneRegistry;
+  ask: AskMaster;
+  /** Called when there is a master that hasn't heard of this tab yet. */
+  onNewMaster(): void;
+  isGuest: boolean;
+};
+
+/**
+ * Starts and ends what this tab does among the tabs of its user.
+ *
+ * unknown → master: it was elected, or there are no other tabs
+ * unknown → slave: another tab works, and this one shows the same
+ * master ⇄ slave: by way of unknown, where the calls of screens wait
+ */
+export class TabRoles {
+  readonly #options: TabRolesOptions;
+  /** What ends with the role, the last one first. */
+  #ends: Unsubscribe[] = [];
+  /** Moves on with every role: whoever waited for something compares it. */
+  #turn = 0;
+  #leaveElection: Unsubscribe = () => {};
+
+  constructor(options: TabRolesOptions) {
+    this.#options = options;
+  }
+
+  /**
+   * Resolves once this tab shows what the user saw last and has its role. The engine begins after
+   * that, except in a client that has no other tabs.
+   */
+  async start(): Promise<void> {
+    const { core, cache, links } = this.#options;
+    const isCurrent = this.#beginTurn();
+    core.supervisor?.enable();
+    links?.coordinator.start();
+    // Until the election is settled every tab calls itself master, and none may act as one.
+    await Promise.all([cache.open(), links?.coordinator.settled()]);
+    if (!isCurrent()) return;
+    if (!links) {
+      await this.#lead(isCurrent);
+      await this.#runEngine(isCurrent);
+      return;
+    }
+    await new Promise<void>((resolve, reject) => {
+      this.#leaveElection = links.coordinator.onRoleChange((role) => {
+        this.#apply(role, links).then(resolve, reject);
+      });
+    });
+  }
+
+  stop(): void {
+    this.#leaveElection();
+    this.#beginTurn();
+    // Calls that still wait for a role find a closed connection.
+    this.#options.role.set(TabRole.Master);
+  }
+
+  #beginTurn(): () => boolean {
+    this.#options.role.set(TabRole.Unknown);
+    for (const end of this.#ends.splice(0).reverse()) end();
+    const turn = ++this.#turn;
+    return () => turn === this.#turn;
+  }
+
+  async #apply(role: TabRole, links: TabLinks): Promise<void> {
+    this.#options.core.telemetry.event("multitab.role", { role });
+    const isCurrent = this.#beginTurn();
+    if (role === TabRole.Slave) {
+      this.#follow(links);
+      return;
+    }
+    await this.#lead(isCurrent);
+    void this.#runEngine(isCurrent);
+  }
+
+  async #lead(isCurrent: () => boolean): Promise<void> {
+    const { core, cache, screen, links, registry, onNewMaster } = this.#options;
+    const { engine, supervisor, queue, world } = core;
+    this.#ends.push(() => cache.detach());
+    await cache.attach(isCurrent);
+    if (!isCurrent()) return;
+    screen.forgetMaster();
+    queue.lead();
+    this.#ends.push(startConnectionProjector(world, engine, supervisor));
+    links?.bridge.start(TabRole.Master, registry);
+    if (links) this.#mirror(TabRole.Master, links, screen.own);
+    this.#options.role.set(TabRole.Master);
+    onNewMaster();
+  }
+
+  async #runEngine(isCurrent: () => boolean): Promise<void> {
+    const { core, isGuest } = this.#options;
+    if (!isCurrent()) return;
+    this.#ends.push(() => void core.engine.stop());
+    await this.#startEngine(isCurrent);
+    if (!isCurrent()) return;
+    core.kick();
+    if (isGuest) return;
+    this.#ends.push(startWindowPrefetch(core.world, core.zones.timeline), keepListsFresh(core));
+  }
+
+  /** Only a guest's engine can fail to start: it has nothing to go on from before its first answer. */
+  async #startEngine(isCurrent: () => boolean): Promise<void> {
+    for (let failures = 0; isCurrent(); failures++) {
+      try {
+        return await this.#options.core.engine.start();
+      } catch (error) {
+        coreLog.warn("the guest's timeline can't be opened yet", error);
+      }
+      const pauseMs = doublingDelay(failures, SHORTEST_PAUSE_MS, LONGEST_PAUSE_MS);
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
+    }
+  }
+
+  #follow(links: TabLinks): void {
+    const { core, screen, registry, ask, role, onNewMaster } = this.#options;
+    const meetMaster = () => {
+      // The one before answers no calls any more.
+      links.bridge.start(TabRole.Slave, registry);
+      core.queue.kick();
+      onNewMaster();
+    };
+    this.#mirror(TabRole.Slave, links, screen.ofMaster);
+    this.#ends.push(links.onMasterChange(meetMaster));
+    role.set(TabRole.Slave);
+    meetMaster();
+    core.queue.follow((message, media) => ask("takeMessage", message, media));
+    for (const kind of ["reads", "draftIntents", "reactionIntents"] as const) {
+      void core.intents[kind].handOver((key, value) => ask("takeIntent", kind, key, value));
+    }
+  }
+
+  #mirror(role: TabRole, { mirror: channel, tabId }: TabLinks, work: ShownWork): void {
+    const stores = mirroredStores(this.#options.core.world, work);
+    this.#ends.push(startStoreMirror(role, { stores, channel, tabId }));
+  }
+}
