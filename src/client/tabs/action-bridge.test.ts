@@ -72,16 +72,39 @@ test.each([
   await expect(other.invoke("chats", method, args)).rejects.toThrow(says);
 });
 
-test("a call that nobody answers fails, at the latest when the tab changes its role", async () => {
+test("a call that no master has begun is for the next one, in whatever tab", async () => {
+  const [next, other] = [openBridge("1"), openBridge("2")];
+  other.start(TabRole.Slave, { chats });
+  const add = vi.fn(() => "added");
+  const call = other.invoke("chats", "add", ["Hikes"]);
+  next.start(TabRole.Master, { chats: { add } });
+  other.start(TabRole.Slave, { chats });
+  expect(await call).toBe("added");
+  next.stop();
+  const ownCall = other.invoke("chats", "add", ["Garden"]);
+  other.start(TabRole.Master, { chats: { add } });
+  expect(await ownCall).toBe("added");
+  expect(add.mock.calls).toEqual([["Hikes"], ["Garden"]]);
+});
+
+test("a call whose master is gone fails, since nobody knows what came of it", async () => {
+  const { master, other } = openPair();
+  const add = vi.fn(() => new Promise(() => {}));
+  master.start(TabRole.Master, { chats: { add } });
+  const call = expect(other.invoke("chats", "add", [])).rejects.toMatchObject({ code: 1 });
+  await vi.waitFor(() => expect(add).toHaveBeenCalled());
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  other.start(TabRole.Master, { chats });
+  await call;
+});
+
+test("a call that nobody answers fails in the end", async () => {
   vi.useFakeTimers();
   const lonely = openBridge("1");
   lonely.start(TabRole.Slave, {});
   const late = expect(lonely.invoke("chats", "titleOf", [0])).rejects.toMatchObject({ code: 4 });
   await vi.advanceTimersByTimeAsync(30_000);
   await late;
-  const cut = expect(lonely.invoke("chats", "titleOf", [0])).rejects.toMatchObject({ code: 1 });
-  lonely.start(TabRole.Master, { chats });
-  await cut;
 });
 
 test("a call that lay before a tab that hung isn't run by it when another one is master", async () => {

@@ -24,29 +24,39 @@ type InvokeMessage = {
   /** Epoch milliseconds. */
   askedAt: number;
 };
-type ResultMessage = { kind: "result"; requestId: string } & (
-  | { ok: true; value: unknown }
-  | { ok: false; value: SerializedError }
-);
+
+type BridgeMessage =
+  | InvokeMessage
+  /** A master is there: what nobody has begun yet is for it. */
+  | { kind: "ready" }
+  /** The master has begun with it. */
+  | { kind: "taken"; requestId: string }
+  | { kind: "result"; requestId: string; ok: true; value: unknown }
+  | { kind: "result"; requestId: string; ok: false; value: SerializedError };
 
 type PendingCall = {
+  message: InvokeMessage;
+  isTaken: boolean;
   resolve(value: unknown): void;
   reject(error: unknown): void;
   timer: ReturnType<typeof setTimeout>;
 };
 
 /**
- * Carries calls of zones from the other tabs to the master, and what comes of them back.
+ * Carries calls of zones from the other tabs to the master, and what comes of them back. A call that
+ * no master has begun waits for the next one.
  *
- * stopped → master: executes what others ask for
- * stopped → slave: its own calls find the master
- * any → stopped: `stop`, and every call that still waits fails
+ * stopped → master: does what others ask for, and what this tab itself still waits for
+ * stopped → slave: asks the master
+ * any → stopped: `stop`, and every call that waits fails
  */
 export class ActionBridge {
   readonly #channel: BroadcastChannel;
   readonly #tabId: string;
   readonly #telemetry: OperationTelemetry;
   readonly #pending = new Map<string, PendingCall>();
+  /** Calls of other tabs, which may ask again before they hear that theirs is taken. */
+  readonly #served = new Set<string>();
   #lastRequest = 0;
   #run: AbortController | null = null;
 
@@ -56,76 +66,104 @@ export class ActionBridge {
     this.#telemetry = telemetry;
   }
 
+  /** In another role than before, what the last master had begun fails: nobody knows how it ended. */
   start(role: TabRole, registry: ZoneRegistry): void {
-    this.stop();
+    this.#end(({ isTaken }) => isTaken);
     this.#telemetry.event("multitab.bridge.started", { role, tabId: this.#tabId });
     this.#run = new AbortController();
     const { signal } = this.#run;
-    const hear = async ({ data }: MessageEvent<InvokeMessage | ResultMessage>) => {
-      if (data.kind === "result") return this.#settle(data);
-      if (role !== TabRole.Master) return;
-      if (Date.now() - data.askedAt > STALE_AFTER_MS) {
-        await new Promise((resolve) => setTimeout(resolve, ROLE_NEWS_MS));
-      }
-      if (!signal.aborted) await this.execute(registry, data);
+    const hear = ({ data }: MessageEvent<BridgeMessage>) => {
+      if (data.kind !== "invoke") this.#hearMaster(data);
+      else if (role === TabRole.Master) void this.#serve(registry, data, signal);
     };
     this.#channel.addEventListener("message", hear, { signal });
+    if (role === TabRole.Master) this.#takeOver(registry);
+    else this.#askAgain();
   }
 
   stop(): void {
-    if (!this.#run) return;
-    this.#telemetry.event("multitab.bridge.stopped", { pending: this.#pending.size });
-    this.#run.abort();
-    this.#run = null;
-    for (const requestId of [...this.#pending.keys()]) this.#take(requestId)?.reject(stopped());
+    this.#end(() => true);
   }
 
   /** Asks the master to call a method of a zone. */
   invoke(zone: string, method: string, args: unknown[]): Promise<unknown> {
-    return this.#telemetry.run(`multitab.invoke.${zone}.${method}`, async ({ context: trace }) => {
+    const name = `multitab.invoke.${zone}.${method}`;
+    return this.#telemetry.run(name, async ({ context: trace }) => {
       if (!this.#run) throw stopped();
       const requestId = `${this.#tabId}:${++this.#lastRequest}`;
       const call = { zone, method, args, trace, askedAt: Date.now() };
       const message: InvokeMessage = { kind: "invoke", requestId, ...call };
       // Fails for what can't be copied, like functions.
-      this.#channel.postMessage(message);
+      this.#post(message);
       return new Promise((resolve, reject) => {
         const giveUp = () => {
           const reason = "multitab: invoke timeout (master gone?)";
           this.#take(requestId)?.reject(new UlmeraError(StatusCode.DeadlineExceeded, reason));
         };
-        this.#pending.set(requestId, { resolve, reject, timer: setTimeout(giveUp, PATIENCE_MS) });
+        const timer = setTimeout(giveUp, PATIENCE_MS);
+        this.#pending.set(requestId, { message, isTaken: false, resolve, reject, timer });
       });
     });
   }
 
-  /** Does what another tab asked for, and answers it. */
-  async execute(registry: ZoneRegistry, message: InvokeMessage): Promise<void> {
-    const { requestId, zone, method, args } = message;
-    const answer = (result: Pick<ResultMessage, "ok" | "value">) =>
-      this.#channel.postMessage({ kind: "result", requestId, ...result });
-    const work = async () => {
-      const target = (Object.hasOwn(registry, zone) ? registry[zone] : {}) as Record<
-        string,
-        unknown
-      >;
-      const verb = target[method];
-      if (typeof verb !== "function") throw new Error(`multitab: unknown verb ${zone}.${method}`);
-      answer({ ok: true, value: await verb.apply(target, args) });
-    };
-    const name = `multitab.execute.${zone}.${method}`;
-    try {
-      await this.#telemetry.run(name, work, sanitizeTraceCarrier(message.trace));
-    } catch (error) {
-      answer({ ok: false, value: serializeError(error) });
+  #takeOver(registry: ZoneRegistry): void {
+    this.#post({ kind: "ready" });
+    for (const [requestId, { message, resolve }] of [...this.#pending]) {
+      this.#take(requestId);
+      resolve(this.#execute(registry, message));
     }
   }
 
-  /** Results of other tabs' calls pass by here too. */
-  #settle({ requestId, ok, value }: ResultMessage): void {
-    const call = this.#take(requestId);
-    if (ok) call?.resolve(value);
-    else call?.reject(deserializeError(value));
+  /** Does what another tab asked for, and answers it. */
+  async #serve(registry: ZoneRegistry, message: InvokeMessage, signal: AbortSignal) {
+    const { requestId, askedAt } = message;
+    if (Date.now() - askedAt > STALE_AFTER_MS) {
+      await new Promise((resolve) => setTimeout(resolve, ROLE_NEWS_MS));
+    }
+    if (signal.aborted || this.#served.has(requestId)) return;
+    this.#served.add(requestId);
+    this.#post({ kind: "taken", requestId });
+    try {
+      const value = await this.#execute(registry, message);
+      this.#post({ kind: "result", requestId, ok: true, value });
+    } catch (error) {
+      this.#post({ kind: "result", requestId, ok: false, value: serializeError(error) });
+    }
+  }
+
+  #execute(registry: ZoneRegistry, { zone, method, args, trace }: InvokeMessage) {
+    const work = async (): Promise<unknown> => {
+      const target: object = (Object.hasOwn(registry, zone) && registry[zone]) || {};
+      const verb = (target as Record<string, unknown>)[method];
+      if (typeof verb !== "function") throw new Error(`multitab: unknown verb ${zone}.${method}`);
+      return verb.apply(target, args);
+    };
+    const name = `multitab.execute.${zone}.${method}`;
+    return this.#telemetry.run(name, work, sanitizeTraceCarrier(trace));
+  }
+
+  /** Answers to other tabs pass by here too. */
+  #hearMaster(message: Exclude<BridgeMessage, InvokeMessage>): void {
+    if (message.kind === "ready") this.#askAgain();
+    else if (message.kind === "taken") {
+      const call = this.#pending.get(message.requestId);
+      if (call) call.isTaken = true;
+    } else if (message.ok) this.#take(message.requestId)?.resolve(message.value);
+    else this.#take(message.requestId)?.reject(deserializeError(message.value));
+  }
+
+  #askAgain(): void {
+    for (const { message, isTaken } of this.#pending.values()) if (!isTaken) this.#post(message);
+  }
+
+  #end(isOver: (call: PendingCall) => boolean): void {
+    if (!this.#run) return;
+    this.#telemetry.event("multitab.bridge.stopped", { pending: this.#pending.size });
+    this.#run.abort();
+    this.#run = null;
+    for (const [requestId, call] of [...this.#pending]) {
+      if (isOver(call)) this.#take(requestId)?.reject(stopped());
+    }
   }
 
   #take(requestId: string): PendingCall | undefined {
@@ -133,6 +171,10 @@ export class ActionBridge {
     this.#pending.delete(requestId);
     clearTimeout(call?.timer);
     return call;
+  }
+
+  #post(message: BridgeMessage): void {
+    this.#channel.postMessage(message);
   }
 }
 
