@@ -8,7 +8,7 @@ import { World } from "../world/world";
 import { persistOnChange } from "./persist-on-change";
 import { MemoryStorage } from "./storage";
 
-/** Has room for one row of each table, until the windows are gone. */
+/** Has no room until the windows are gone. */
 class SmallStorage extends MemoryStorage {
   isFull = true;
 
@@ -39,8 +39,10 @@ test.each(["users", "windows"] as const)(
     storage.isFull = true;
     const persistence = persistOnChange(world, storage, new OperationTelemetry());
     persistence.resume();
-    if (cause === "users") world.tables.users.setKey("anna", create(UserSchema));
-    else world.tables.windows.setKey("harbour", emptyWindow());
+    if (cause === "users") {
+      world.tables.users.setKey("anna", create(UserSchema));
+      world.tables.participantsCount.setKey("hikes", 2);
+    } else world.tables.windows.setKey("harbour", emptyWindow());
     await vi.advanceTimersByTimeAsync(1000);
     world.tables.users.setKey("boris", create(UserSchema));
     world.tables.windows.setKey("garden", emptyWindow());
@@ -48,6 +50,8 @@ test.each(["users", "windows"] as const)(
     expect(await storage.table("windows").getAll()).toEqual({});
     const users = cause === "users" ? ["anna", "boris"] : ["boris"];
     expect(Object.keys(await storage.table("users").getAll())).toEqual(users);
+    const counts = cause === "users" ? ["hikes"] : [];
+    expect(Object.keys(await storage.table("participantsCount").getAll())).toEqual(counts);
     expect(await persistence.stored()).toBe(true);
     persistence.end();
     vi.useRealTimers();

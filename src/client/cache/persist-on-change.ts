@@ -27,28 +27,28 @@ export function persistOnChange(
    * A full storage loses the windows, which can be loaded again. They go altogether: left there,
    * they would bring the same old messages back at every start.
    */
-  let areWindowsOff = false;
-  async function makeRoomFor(table: string, write: () => Promise<void>): Promise<boolean> {
-    areWindowsOff = true;
+  let evictedWindows: Promise<void> | undefined;
+  const evictWindows = (table: string): Promise<void> => {
     windows.end();
     telemetry.event("cache.quota.recovery", { table, evicted: "windows" });
     coreLog.warn("cache: quota, windows persist disabled");
-    try {
-      await storage.table("windows").clear();
-      if (table !== "windows") await write();
-      return true;
-    } catch (error) {
-      return failed("cache.quota.retry", table, error);
-    }
-  }
+    return storage.table("windows").clear();
+  };
 
   async function attempt(table: string, write: () => Promise<void>): Promise<boolean> {
     try {
       await write();
       return true;
     } catch (error) {
-      if (isQuotaError(error) && !areWindowsOff) return makeRoomFor(table, write);
-      return failed("cache.persist", table, error);
+      if (!isQuotaError(error)) return failed("cache.persist", table, error);
+    }
+    try {
+      evictedWindows ??= evictWindows(table);
+      await evictedWindows;
+      if (table !== "windows") await write();
+      return true;
+    } catch (error) {
+      return failed("cache.quota.retry", table, error);
     }
   }
 
@@ -64,7 +64,7 @@ export function persistOnChange(
   const windows = writers.find(({ name }) => name === "windows") as ChangeWriter;
   const others = writers.filter((writer) => writer !== windows);
   const forgetState = telemetry.state("cache.persistence", () => ({
-    windowsDisabled: areWindowsOff,
+    windowsDisabled: evictedWindows !== undefined,
     inflight: writers.filter(({ isBusy }) => isBusy).length,
   }));
   const each = (act: (writer: ChangeWriter) => void) => () => writers.forEach(act);

@@ -51,7 +51,7 @@ export class LockElector implements Elector {
     const { signal } = this.#life;
     channel.addEventListener("message", ({ data }) => this.#hear(data), { signal });
     page?.addEventListener("freeze", () => this.#stepAside(), { signal });
-    page?.addEventListener("resume", () => this.#release ?? this.#queue(), { signal });
+    page?.addEventListener("resume", () => this.#queue(), { signal });
     this.#watch = setInterval(() => this.#watchMaster(), heartbeatMs);
     void this.#enter().then(() => standing.settle());
   }

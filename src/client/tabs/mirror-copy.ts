@@ -1,12 +1,6 @@
 import type { MirrorMessage, MirrorOptions, TableChanges } from "./mirror-messages";
 import { applyChange, type Change, changeOf } from "./row-changes";
 
-/** The received value, with the parts that it shares with the known one: what shows those stays. */
-function adopt(known: unknown, received: unknown): unknown {
-  const change = changeOf(known, received);
-  return change ? applyChange(known, change) : known;
-}
-
 /**
  * Makes this tab's stores like the master's.
  *
@@ -57,7 +51,8 @@ export class MirrorCopy {
     this.#applyTables(message.tables);
     for (const [name, value] of Object.entries(message.values)) {
       const store = this.#options.stores.values.get(name);
-      store?.set(adopt(store.get(), value));
+      const change = changeOf(store?.get(), value);
+      if (change) store?.set(applyChange(store.get(), change));
     }
     if (message.kind === "snapshot" && message.isLast) this.#dropUnknown();
   }
@@ -81,13 +76,13 @@ export class MirrorCopy {
     }
     // The snapshot that is on its way brings this row whole.
     if (change.kind !== "value" && !received.has(key)) return;
-    const known = store.get(key);
-    const row =
-      change.kind === "value"
-        ? adopt(known && pack(known), change.value)
-        : applyChange(received.get(key), change);
+    const shown = store.get(key);
+    const before = received.get(key) ?? (shown === undefined ? undefined : pack(shown));
+    // Of a whole row only what is new is taken over: what shows the rest stays as it is.
+    const news = change.kind === "value" ? changeOf(before, change.value) : change;
+    const row = news ? applyChange(before, news) : before;
     received.set(key, row);
-    store.setKey(key, unpack(row));
+    if (news) store.setKey(key, unpack(row));
   }
 
   #dropUnknown(): void {

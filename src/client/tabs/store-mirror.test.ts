@@ -1,5 +1,6 @@
 import { create } from "@bufbuild/protobuf";
 import { ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
+import { MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { UserSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TableStore } from "@/lib/store/table-store";
@@ -7,6 +8,7 @@ import { ValueStore } from "@/lib/store/value-store";
 import { PendingState, SyncPhase, TabRole } from "@/wire/phases";
 import { UlmeraError } from "@/wire/ulmera-error";
 import type { PendingMessage } from "../queue/pending-message";
+import { emptyWindow, refreshWindowView } from "../world/timeline-window";
 import { World } from "../world/world";
 import { worldTableNames } from "../world/world-tables";
 import { mirroredStores } from "./mirrored-stores";
@@ -60,6 +62,11 @@ class Tab {
   }
 }
 
+const loadedWindow = () => {
+  const messages = [create(MessageSchema, { msgId: 1n, text: { text: "Hello" } })];
+  return refreshWindowView({ ...emptyWindow(), slices: [{ messages }] }, 1n);
+};
+
 const expectAlike = (...[first, ...others]: Tab[]) =>
   vi.waitFor(() => {
     for (const { content } of others) expect(content).toEqual(first?.content);
@@ -69,6 +76,7 @@ test("a new tab catches up, keeps what it brought from the cache, and empties no
   const master = new Tab("1").become(Master);
   master.addChat("hikes", "Hikes");
   master.world.selfId.set("anna");
+  master.world.tables.windows.setKey("hikes", loadedWindow());
   const other = new Tab("2").become(Slave);
   await expectAlike(master, other);
   const fewest = vi.fn();
@@ -77,10 +85,12 @@ test("a new tab catches up, keeps what it brought from the cache, and empties no
   const third = new Tab("3");
   third.addChat("hikes", "Hikes");
   third.addChat("left", "Left long ago");
-  const cached = third.world.tables.chats.get("hikes");
+  third.world.tables.windows.setKey("hikes", loadedWindow());
+  const cached = [third.world.tables.chats, third.world.tables.windows].map((t) => t.get("hikes"));
   third.become(Slave);
   await expectAlike(master, third);
-  expect(third.world.tables.chats.get("hikes")).toBe(cached);
+  expect(third.world.tables.chats.get("hikes")).toBe(cached[0]);
+  expect(third.world.tables.windows.get("hikes")).toBe(cached[1]);
   expect(fewest).not.toHaveBeenCalled();
 });
 
