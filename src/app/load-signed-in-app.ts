@@ -1,17 +1,38 @@
 import { currentSession } from "@/identity/identity";
-import { once } from "@/lib/once";
+import { useValue } from "@/lib/store/hooks";
+import { ValueStore } from "@/lib/store/value-store";
+import { loadPart } from "@/shell/stale-code";
 
-/** Loads the client and the screens, and starts the client. Nobody needs them before signing in. */
-export const loadSignedInApp = once(async () => {
-  const app = await import("./signed-in-app");
-  app.startClient();
-  return app;
-});
+type SignedInApp = typeof import("./signed-in-app");
 
-/** Begins as soon as there is a session: the screens may still have to wait for it. */
+/** The client and the screens, or why they can't be had. Nobody needs them before signing in. */
+const loaded = new ValueStore<{ app?: SignedInApp; error?: unknown }>({});
+let isAskedFor = false;
+
+async function load(): Promise<void> {
+  isAskedFor = true;
+  try {
+    const app = await loadPart(() => import("./signed-in-app"));
+    app.startClient();
+    loaded.set({ app });
+  } catch (error) {
+    loaded.set({ error });
+  }
+}
+
+/** Loads the signed-in app as soon as there is a session. */
 export function loadAppWithSession(): void {
   currentSession.subscribe((session) => {
-    // A failure is met again, and handled, where the screens are drawn.
-    if (session) loadSignedInApp().catch(() => {});
+    if (session && !isAskedFor) void load();
   });
+}
+
+/**
+ * The loaded app. Not a lazy component: React would keep a loading page that it has shown for a
+ * moment longer than it takes.
+ */
+export function useSignedInApp(): SignedInApp | undefined {
+  const { app, error } = useValue(loaded);
+  if (error) throw error;
+  return app;
 }

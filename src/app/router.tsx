@@ -1,28 +1,24 @@
-import { Suspense } from "react";
 import { createHashRouter, Outlet } from "react-router";
 import { AuthLoadingPage, loadScreen, screenPaths } from "@/identity/screens/entry";
 import { useDeepLinks } from "@/shell/links/use-deep-links";
 import { APP_ROUTE_ID, type AppRouter } from "@/shell/routes/app-route";
-import { lazyPart, loadPart } from "@/shell/stale-code";
-import { loadSignedInApp } from "./load-signed-in-app";
+import { loadPart } from "@/shell/stale-code";
+import { useSignedInApp } from "./load-signed-in-app";
 import { AuthGuard } from "./routes/AuthGuard";
 import { RouteErrorScreen } from "./routes/RouteErrorScreen";
 import { StartGate } from "./routes/StartGate";
-
-const SignedInApp = lazyPart(async () => (await loadSignedInApp()).SignedInApp);
 
 function Root() {
   useDeepLinks();
   return <Outlet />;
 }
 
-const GuardedApp = () => (
-  <AuthGuard>
-    <Suspense fallback={<AuthLoadingPage />}>
-      <SignedInApp router={appRouter} />
-    </Suspense>
-  </AuthGuard>
-);
+function GuardedApp() {
+  const app = useSignedInApp();
+  return (
+    <AuthGuard>{app ? <app.SignedInApp router={appRouter} /> : <AuthLoadingPage />}</AuthGuard>
+  );
+}
 
 /** A fragment that is no route, such as the rest of a link from the mailbox, must not become one. */
 function dropForeignFragment(): void {

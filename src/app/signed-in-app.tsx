@@ -3,6 +3,7 @@ import { bootClient } from "@/client/boot/boot-client";
 import { clientAtom, subscribeEphemeral } from "@/client/current-client";
 import { AuthLoadingPage } from "@/identity/screens/entry";
 import { useValue } from "@/lib/store/hooks";
+import { forgetNavigationOfOthers } from "@/shell/navigation/forget-user";
 import { notify } from "@/shell/notify";
 import type { AppRouter } from "@/shell/routes/app-route";
 import { AppShell } from "./AppShell";
@@ -14,6 +15,7 @@ export function startClient(): void {
   subscribeEphemeral(({ kind }) => {
     if (kind.case === "interactionAck" && kind.value.toast) toast.info(kind.value.toast);
   });
+  forgetNavigationOfOthers();
   bootClient({ notify, work: appWork });
 }
 

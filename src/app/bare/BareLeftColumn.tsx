@@ -20,11 +20,13 @@ import { cn } from "@/ui/cn";
 import { CountBadge } from "@/ui/controls/Badge";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { IconButton } from "@/ui/controls/IconButton";
+import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { focusRing } from "@/ui/controls/styles";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { SyncPhase } from "@/wire/phases";
 
 /** A plain list of chats, until the real one is there. */
 export function BareLeftColumn() {
@@ -48,7 +50,7 @@ export function BareLeftColumn() {
           />
         ) : (
           <IconButton
-            icon={<BrandMark size={34} />}
+            icon={<BrandMark className="size-8.5!" />}
             title={translate("ulmera.left.sidebar.homeTitle")}
             onClick={openHub}
           />
@@ -61,13 +63,18 @@ export function BareLeftColumn() {
             <ChatRow chatId={chatId} />
           </li>
         ))}
-        {chatIds.length === 0 && (
-          <EmptyState icon={<MessageCircle />} title={translate("ulmera.left.chatList.noChats")} />
-        )}
+        {chatIds.length === 0 && <NoChats />}
       </ul>
       <OwnFooter />
     </section>
   );
+}
+
+function NoChats() {
+  const translate = useTranslate();
+  const { sync } = useValue(ulmera().stores.connection);
+  if (sync !== SyncPhase.Live) return <LoadingRows />;
+  return <EmptyState icon={<MessageCircle />} title={translate("ulmera.left.chatList.noChats")} />;
 }
 
 /** The chats of the list, or the topics of a forum, the latest first. */
@@ -108,7 +115,7 @@ function ChatRow({ chatId }: { chatId: string }) {
       )}
     >
       <ChatAvatar chat={chat} title={title} />
-      <span className="grid min-w-0 flex-1 gap-0.5">
+      <span className="flex min-w-0 flex-1 flex-col gap-0.5">
         <span className="flex items-center gap-2">
           <span className="min-w-0 flex-1 truncate font-semibold max-sm:text-base">{title}</span>
           {message && (

@@ -1,7 +1,6 @@
 import type { ClientWork } from "@/client/boot/client-work";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
 import { watchBotsOnSettingsOpen } from "./bots-of-settings";
-import { preloadEmojiData } from "./emoji-data";
 import { watchKnownUsers } from "./known-users";
 import { watchPresenceInterest } from "./presence-interest";
 import { watchSidePanel } from "./side-panel";
@@ -15,5 +14,4 @@ export const appWork: readonly ClientWork[] = [
   watchKnownUsers,
   watchBotsOnSettingsOpen,
   watchSupersededBuild,
-  preloadEmojiData,
 ];

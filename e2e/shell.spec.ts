@@ -1,0 +1,173 @@
+import { gzipSync } from "node:zlib";
+import {
+  type Browser,
+  type BrowserContextOptions,
+  expect,
+  type Page,
+  test,
+} from "@playwright/test";
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { uuidToString } from "../src/schema/ids";
+
+let service: TestService;
+let anna: TestUser;
+
+test.beforeEach(async () => {
+  service = await startTestService({ pages: "../../../tmp/shell-page" as "page" });
+  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
+});
+test.afterEach(() => service.stop());
+
+async function createChat(owner: TestUser, kind: ChatKind, title: string, handle?: string) {
+  const { chat } = await service.as(owner).chat.createChat({ kind, title, handle });
+  return chat as Chat;
+}
+
+const address = (path: string) => new URL(path, service.url).href;
+/** What stands behind the "#". */
+const route = (page: Page) => new URL(page.url()).hash.slice(1);
+const expectRoute = (page: Page, expected: string) => expect.poll(() => route(page)).toBe(expected);
+
+const wide: BrowserContextOptions = { viewport: { width: 1280, height: 800 } };
+const phone: BrowserContextOptions = {
+  viewport: { width: 390, height: 844 },
+  isMobile: true,
+  hasTouch: true,
+};
+
+async function openPage(browser: Browser, options: BrowserContextOptions = wide): Promise<Page> {
+  const context = await browser.newContext({
+    ...options,
+    locale: "en-GB",
+    reducedMotion: "reduce",
+  });
+  return context.newPage();
+}
+
+async function signIn(page: Page, { email, password }: TestUser): Promise<void> {
+  await page.getByLabel("Email", { exact: true }).fill(email);
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.keyboard.press("Enter");
+}
+
+/** A page on which Anna is signed in, at this address. */
+async function openAs(page: Page, user: TestUser, path = "/"): Promise<void> {
+  await page.goto(service.url);
+  await signIn(page, user);
+  await expectRoute(page, "/app");
+  if (path !== "/") await page.goto(address(`#${path}`));
+}
+
+const heading = (page: Page, name: string) => page.getByRole("heading", { name, exact: true });
+
+for (const [device, options] of Object.entries({ "a wide window": wide, "a phone": phone })) {
+  test(`every place survives a reload and is found by Back and Forward in ${device}`, async ({
+    browser,
+  }) => {
+    const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+    await createChat(boris, ChatKind.GROUP, "Weekend hikes", "weekend_hikes");
+    const studio = uuidToString((await createChat(anna, ChatKind.GROUP, "Studio")).id);
+    const forum = await createChat(anna, ChatKind.FORUM, "Garden");
+    await service.as(anna).chat.createTopic({ forumId: forum.id, title: "Tomatoes" });
+
+    const page = await openPage(browser, options);
+    await openAs(page, anna);
+    const places = [
+      [`/chat/${studio}`, heading(page, "Studio")],
+      ["/@boris_k", heading(page, "Boris").first()],
+      ["/@weekend_hikes", heading(page, "Weekend hikes").first()],
+      [`/chats?forum=${uuidToString(forum.id)}`, page.getByRole("button", { name: "Tomatoes" })],
+      ["/chats?settings=appearance", page.getByRole("dialog", { name: "Settings" })],
+    ] as const;
+    for (const [path, mark] of places) {
+      await page.goto(address(`#${path}`));
+      await expect(mark).toBeVisible();
+      await page.reload();
+      await expect(mark).toBeVisible();
+      expect(route(page)).toBe(path);
+    }
+    const earlier = places.slice(0, -1);
+    for (const [path, mark] of earlier.toReversed()) {
+      await page.goBack();
+      await expect(mark).toBeVisible();
+      await expectRoute(page, path);
+    }
+    for (const [path, mark] of places.slice(1)) {
+      await page.goForward();
+      await expect(mark).toBeVisible();
+      await expectRoute(page, path);
+    }
+  });
+}
+
+test("a share link opened before signing in leads to what it named", async ({ browser }) => {
+  const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+  await createChat(boris, ChatKind.GROUP, "Weekend hikes", "weekend_hikes");
+  const page = await openPage(browser);
+  await page.goto(address("@weekend_hikes"));
+  await signIn(page, anna);
+  await expect(heading(page, "Weekend hikes").first()).toBeVisible();
+  await expectRoute(page, "/@weekend_hikes");
+  // The chat list lies behind it, not the form.
+  await page.goBack();
+  await expectRoute(page, "/chats");
+
+  await page.goto(address("#/@nobody_at_all"));
+  await expect(page.getByText("Nothing found for this link or address")).toBeVisible();
+  await expectRoute(page, "/chats");
+});
+
+test("a place of one user is not shown to the next", async ({ browser }) => {
+  const studio = uuidToString((await createChat(anna, ChatKind.GROUP, "Studio")).id);
+  const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+  const page = await openPage(browser);
+  await openAs(page, anna, `/chat/${studio}`);
+  await expect(heading(page, "Studio")).toBeVisible();
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Sign Out" }).click();
+  await page.getByRole("button", { name: "Sign Out" }).last().click();
+  await signIn(page, boris);
+  await expectRoute(page, "/app");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await expect(page.getByText("Studio")).toHaveCount(0);
+});
+
+test("a page whose build was replaced reloads, and only once", async ({ browser }) => {
+  const page = await openPage(browser);
+  await openAs(page, anna);
+  let loads = 0;
+  page.on("load", () => loads++);
+  await page.route(/AppSettingsDialog.*\.js/, (request) => request.fulfill({ status: 404 }));
+  await page.getByRole("button", { name: "Settings" }).click();
+  await expect.poll(() => loads).toBe(1);
+  // The files are still missing: now the screen says so.
+  await expect(heading(page, "Something went wrong")).toBeVisible();
+  await page.unroute(/AppSettingsDialog.*\.js/);
+  await page.getByRole("button", { name: "Try again" }).click();
+  await expect(page.getByRole("dialog", { name: "Settings" })).toBeVisible();
+  expect(loads).toBe(2);
+});
+
+/** In kilobytes, compressed: 350 to the form for signing in, 500 to the app. */
+test("the first load is small", async ({ browser }) => {
+  const page = await openPage(browser);
+  const scripts = new Map<string, Promise<number>>();
+  page.on("response", (response) => {
+    if (!response.url().endsWith(".js")) return;
+    scripts.set(
+      response.url(),
+      response.body().then((body) => gzipSync(body).length),
+    );
+  });
+  const loaded = async () => {
+    const sizes = await Promise.all(scripts.values());
+    return Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000);
+  };
+  await page.goto(service.url);
+  await expect(page.getByLabel("Password", { exact: true })).toBeVisible();
+  expect(await loaded()).toBeLessThan(350);
+  await signIn(page, anna);
+  await expect(page.getByRole("button", { name: "Settings" })).toBeVisible();
+  expect(await loaded()).toBeLessThan(500);
+});
