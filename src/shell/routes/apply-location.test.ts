@@ -1,0 +1,72 @@
+import { create } from "@bufbuild/protobuf";
+import { CallRoomSchema } from "@proto/ulmera/v1/domain/call_pb";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { beforeEach, expect, test } from "vitest";
+import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { jumpRequest } from "../navigation/jump-request";
+import { rightPanel } from "../navigation/right-panel";
+import { openHub } from "../navigation/select-chat";
+import { makeChat, makeUser, TestClient } from "../testing/test-client";
+import { serializeAppLocation } from "./app-location";
+import { applyAppLocation } from "./apply-location";
+import { readAppLocation } from "./read-location";
+import "./shell-dialogs";
+
+let client: TestClient;
+beforeEach(async () => {
+  client = new TestClient();
+  openHub();
+});
+
+const shown = () => serializeAppLocation(readAppLocation());
+
+test("every address shows what it says, and is what the screen then says of itself", async () => {
+  const callId = randomUuid();
+  const chatId = client.addChat({ callId: uuidFromString(callId) });
+  const timelineId = uuidFromString(randomUuid());
+  client.world.tables.calls.setKey(callId, create(CallRoomSchema, { timelineId }));
+  const person = makeUser({ handle: "boris_k" });
+  client.give("boris_k", { case: "user", value: person });
+  client.give("hikes", { case: "chat", value: makeChat({ handle: "hikes" }) });
+  const places = [
+    "/app",
+    "/chats",
+    "/@boris_k",
+    `/chat/${chatId}?forum=f&panel=info&tab=files&settings=privacy`,
+    `/chat/${chatId}?thread=7`,
+    "/@hikes",
+    `/chat/${chatId}?panel=call&edit=${chatId}&new=forum`,
+    `/chat/${chatId}?panel=pinned`,
+    `/chat/${chatId}?panel=scheduled&profile=p&join=Ab_9`,
+    "/@boris_k",
+    `/chat/${chatId}`,
+    "/app?settings",
+  ];
+  for (const place of [...places, ...places.toReversed()]) {
+    await applyAppLocation(place);
+    expect(shown()).toBe(place);
+  }
+});
+
+test("what nobody can open is left out", async () => {
+  await applyAppLocation("/app?new=castle&join=a.b&profile=");
+  expect(shown()).toBe("/app");
+  await applyAppLocation("/somewhere/else?settings");
+  expect(shown()).toBe("/app");
+  await expect(applyAppLocation("/chat/%E0")).rejects.toThrow();
+});
+
+test("a handle in other letters doesn't ask for who is already there", async () => {
+  client.give("boris_k", { case: "user", value: makeUser({ handle: "boris_k" }) });
+  await applyAppLocation("/@boris_k");
+  await applyAppLocation("/@Boris_K");
+  expect(client.users.resolveHandle).toHaveBeenCalledTimes(1);
+});
+
+test("a link to a message leads past the panel to the message", async () => {
+  const chatId = client.addChat({ kind: ChatKind.GROUP });
+  const timelineId = uuidToString(client.stores.chats.get(chatId)?.timelineId) ?? "";
+  await applyAppLocation(`/chat/${chatId}?msg=12`);
+  expect(jumpRequest.get()).toMatchObject({ msgId: 12n, timelineId });
+  expect([shown(), rightPanel.get()]).toEqual([`/chat/${chatId}`, null]);
+});
