@@ -1,0 +1,118 @@
+import { create } from "@bufbuild/protobuf";
+import { BlockSchema } from "@proto/ulmera/v1/domain/user_pb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ClientWork } from "@/client/boot/client-work";
+import { closeProfilePeek, openProfilePeek } from "@/client/current-client";
+import { uuidFromString, uuidToString } from "@/schema/ids";
+import { activeCallSessionStore } from "@/shell/call-session";
+import { closeUserPeek, openUserPeek } from "@/shell/navigation/peeks";
+import { clearRightPanel, openInfoPanel, openThreadPanel } from "@/shell/navigation/right-panel";
+import { idOf, makeChat, makeUser, TestClient } from "@/shell/testing/test-client";
+import { threadKey, threadLoading } from "@/shell/thread-loading";
+import { watchKnownUsers } from "./known-users";
+import { watchPresenceInterest } from "./presence-interest";
+import { watchSidePanel } from "./side-panel";
+import { watchSupersededBuild } from "./superseded-build";
+
+const recoverStaleChunk = vi.hoisted(() => vi.fn());
+vi.mock("@/shell/stale-code", () => ({ recoverStaleChunk }));
+
+let client: TestClient;
+let stop = () => {};
+const start = (work: ClientWork) => {
+  stop = work(client.asClient());
+};
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+beforeEach(() => {
+  client = new TestClient();
+});
+afterEach(() => {
+  stop();
+  closeProfilePeek();
+  closeUserPeek();
+  clearRightPanel();
+  activeCallSessionStore.set(null);
+});
+
+test("presence is asked for while a person is on screen", () => {
+  const boris = makeUser();
+  start(watchPresenceInterest);
+  expect(client.presence.setInterest).not.toHaveBeenCalled();
+  openUserPeek(boris);
+  openUserPeek({ ...boris });
+  openProfilePeek("anna");
+  closeProfilePeek();
+  stop();
+  expect(client.presence.setInterest.mock.calls).toEqual([
+    ["peek", [idOf(boris)]],
+    ["profile", ["anna"]],
+    ["profile", []],
+    ["peek", []],
+    ["profile", []],
+  ]);
+});
+
+test("people of whom only the id is known are loaded once, and again after a failure", async () => {
+  const blocked = idOf(makeUser());
+  client.users.getUsers.mockRejectedValueOnce(new Error("line lost"));
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  start(watchKnownUsers);
+  const block = create(BlockSchema, { blockedUserId: uuidFromString(blocked) });
+  client.stores.blocks.setKey(blocked, block);
+  await settle();
+  client.stores.blocks.setKey(blocked, { ...block });
+  client.stores.blocks.setKey(blocked, { ...block });
+  await settle();
+  expect(client.users.getUsers.mock.calls).toEqual([[[blocked]], [[blocked]]]);
+  // The next client has an empty world: nothing counts as asked for.
+  stop();
+  client = new TestClient();
+  client.stores.blocks.setKey(blocked, block);
+  start(watchKnownUsers);
+  expect(client.users.getUsers).toHaveBeenCalledTimes(1);
+});
+
+test("the info panel has its members, once the chat is known", async () => {
+  const chat = makeChat();
+  start(watchSidePanel);
+  openInfoPanel(idOf(chat));
+  expect(client.chats.listParticipants).not.toHaveBeenCalled();
+  client.stores.chats.setKey(idOf(chat), chat);
+  client.stores.chats.setKey(idOf(chat), { ...chat });
+  openInfoPanel(idOf(chat), "members");
+  expect(client.chats.listParticipants.mock.calls).toEqual([[idOf(chat), undefined, 100]]);
+});
+
+test("a thread is loaded with its first message, and again only when there is news", async () => {
+  const chatId = client.addChat();
+  const timelineId = uuidToString(client.stores.chats.get(chatId)?.timelineId) ?? "";
+  client.stores.timelineRevisions.setKey(timelineId, 1);
+  start(watchSidePanel);
+  const open = async () => {
+    clearRightPanel();
+    client.timeline.loadHistory.mockClear();
+    openThreadPanel(chatId, 7n);
+    const isLoading = threadLoading.get(threadKey(timelineId, 7n));
+    await settle();
+    return [client.timeline.loadHistory.mock.calls.length, isLoading];
+  };
+  expect(await open()).toEqual([2, true]);
+  expect(threadLoading.get(threadKey(timelineId, 7n))).toBe(false);
+  client.addMessages(timelineId, { 7: undefined });
+  expect(await open()).toEqual([0, false]);
+  client.stores.timelineRevisions.setKey(timelineId, 2);
+  expect(await open()).toEqual([1, true]);
+});
+
+test("a newer build waits for the end of the call", () => {
+  start(watchSupersededBuild);
+  const [supersede = () => {}] = client.onSuperseded.mock.calls[0] ?? [];
+  activeCallSessionStore.set({ callId: "call", chatId: "chat" });
+  recoverStaleChunk.mockReturnValue("notify");
+  supersede();
+  supersede();
+  expect(recoverStaleChunk).toHaveBeenCalledTimes(2);
+  activeCallSessionStore.set(null);
+  expect(recoverStaleChunk).toHaveBeenCalledTimes(3);
+});
