@@ -87,14 +87,18 @@ test("a call that no master has begun is for the next one, in whatever tab", asy
   expect(add.mock.calls).toEqual([["Hikes"], ["Garden"]]);
 });
 
-test("a call whose master is gone fails, since nobody knows what came of it", async () => {
+test.each([
+  ["this tab", "other"],
+  ["a third tab", "third"],
+] as const)("a call whose master is gone fails once %s is the next one", async (_, next) => {
   const { master, other } = openPair();
+  const bridges = { other, third: openBridge("3") };
   const add = vi.fn(() => new Promise(() => {}));
   master.start(TabRole.Master, { chats: { add } });
   const call = expect(other.invoke("chats", "add", [])).rejects.toMatchObject({ code: 1 });
   await vi.waitFor(() => expect(add).toHaveBeenCalled());
   await new Promise((resolve) => setTimeout(resolve, 20));
-  other.start(TabRole.Master, { chats });
+  bridges[next].start(TabRole.Master, { chats });
   await call;
 });
 

@@ -66,9 +66,9 @@ export class ActionBridge {
     this.#telemetry = telemetry;
   }
 
-  /** In another role than before, what the last master had begun fails: nobody knows how it ended. */
   start(role: TabRole, registry: ZoneRegistry): void {
-    this.#end(({ isTaken }) => isTaken);
+    this.#end();
+    this.#failTaken();
     this.#telemetry.event("multitab.bridge.started", { role, tabId: this.#tabId });
     this.#run = new AbortController();
     const { signal } = this.#run;
@@ -82,7 +82,8 @@ export class ActionBridge {
   }
 
   stop(): void {
-    this.#end(() => true);
+    this.#end();
+    this.#fail([...this.#pending.keys()]);
   }
 
   /** Asks the master to call a method of a zone. */
@@ -144,8 +145,10 @@ export class ActionBridge {
 
   /** Answers to other tabs pass by here too. */
   #hearMaster(message: Exclude<BridgeMessage, InvokeMessage>): void {
-    if (message.kind === "ready") this.#askAgain();
-    else if (message.kind === "taken") {
+    if (message.kind === "ready") {
+      this.#failTaken();
+      this.#askAgain();
+    } else if (message.kind === "taken") {
       const call = this.#pending.get(message.requestId);
       if (call) call.isTaken = true;
     } else if (message.ok) this.#take(message.requestId)?.resolve(message.value);
@@ -156,14 +159,21 @@ export class ActionBridge {
     for (const { message, isTaken } of this.#pending.values()) if (!isTaken) this.#post(message);
   }
 
-  #end(isOver: (call: PendingCall) => boolean): void {
+  #end(): void {
     if (!this.#run) return;
     this.#telemetry.event("multitab.bridge.stopped", { pending: this.#pending.size });
     this.#run.abort();
     this.#run = null;
-    for (const [requestId, call] of [...this.#pending]) {
-      if (isOver(call)) this.#take(requestId)?.reject(stopped());
-    }
+  }
+
+  /** What the last master had begun: nobody knows how it ended. */
+  #failTaken(): void {
+    const taken = [...this.#pending].filter(([, { isTaken }]) => isTaken);
+    this.#fail(taken.map(([requestId]) => requestId));
+  }
+
+  #fail(requestIds: readonly string[]): void {
+    for (const requestId of requestIds) this.#take(requestId)?.reject(stopped());
   }
 
   #take(requestId: string): PendingCall | undefined {
@@ -174,7 +184,8 @@ export class ActionBridge {
   }
 
   #post(message: BridgeMessage): void {
-    this.#channel.postMessage(message);
+    // Work may end when the page has: then the channel is closed, and whoever asked knows.
+    if (this.#run) this.#channel.postMessage(message);
   }
 }
 
