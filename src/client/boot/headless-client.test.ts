@@ -1,21 +1,32 @@
 import { create } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { SyncService } from "@proto/ulmera/v1/events/service_pb";
+import { HistoryDirection, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
-import { uuidToString } from "@/schema/ids";
+import { uuidFromString, uuidToString } from "@/schema/ids";
+import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { WSRPC_SUBPROTOCOL } from "@/wire/frames";
-import { TabRole } from "@/wire/phases";
+import { PendingState, TabRole } from "@/wire/phases";
+import { Refusal } from "../../../service/core/refusals";
 import { startTestService, type TestService, type TestUser } from "../../../service/testing";
+import { openBackend } from "../cache/open-backend";
+import { cacheLayout } from "../cache/persisted-world";
 import { FakeLocks } from "../tabs/testing/fake-locks";
 import { createHeadlessClient, type HeadlessClient } from "./headless-client";
+import type { ClientNotice } from "./notices";
+
+const { Master, Slave } = TabRole;
+const { sendMessage } = TimelineService.method;
 
 let service: TestService;
 let anna: TestUser;
 let timelineId: string;
 let locks: FakeLocks;
-let tabs: HeadlessClient[];
+let tabs: Tab[];
 beforeEach(async () => {
+  coreLogger.setLevel(LogLevel.Off);
   service = await startTestService();
   anna = await service.createUser({ name: "Anna", handle: "anna" });
   const group = { kind: ChatKind.GROUP, title: "Hikes", handle: "weekend_hikes" };
@@ -25,39 +36,132 @@ beforeEach(async () => {
   tabs = [];
 });
 afterEach(async () => {
-  for (const tab of tabs) await tab.stop();
+  for (const { client } of tabs) await client.stop();
   await service.stop();
+  coreLogger.setLevel(LogLevel.Warn);
 });
 
-async function openTab(): Promise<HeadlessClient> {
-  const tabId = `tab ${tabs.length}`;
-  const tab = createHeadlessClient({
+type Tab = { client: HeadlessClient; notices: ClientNotice[] };
+
+async function openTab({ build = 1 } = {}): Promise<Tab> {
+  const tabId = `tab ${tabs.length + 1}`;
+  const notices: ClientNotice[] = [];
+  const client = createHeadlessClient({
     url: `${service.url.replace("http", "ws")}ws`,
     auth: { getToken: () => service.tokenOf(anna) },
     createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
     offlineCache: { selfId: anna.id, keys: { getRawKey: async () => new Uint8Array(32) } },
-    multitab: { namespace: anna.id, coordinator: { tabId, locks: locks.of(tabId) } },
+    multitab: { namespace: anna.id, coordinator: { tabId, build, locks: locks.of(tabId) } },
+    notify: (notice) => notices.push(notice),
   });
+  const tab = { client, notices };
   tabs.push(tab);
-  await tab.start();
+  await client.start();
   return tab;
 }
 
-const say = (tab: HeadlessClient, text: string) =>
-  tab.timeline.send({ target: { timelineId }, text: create(FormattedTextSchema, { text }) });
-const textsIn = ({ stores }: HeadlessClient) =>
-  stores.windows.get(timelineId)?.messages.flatMap(({ text }) => text?.text || []);
+const say = ({ client }: Tab, text: string) =>
+  client.timeline.send({ target: { timelineId }, text: create(FormattedTextSchema, { text }) });
+const rolesOf = (...of: Tab[]) => of.map(({ client }) => client.role);
+const waitingIn = ({ client }: Tab) =>
+  client.stores.pendingByTimeline(timelineId).map(({ request }) => request.text?.text);
 
-test("all tabs show and send the same, and one follows the service", async () => {
-  const first = await openTab();
-  await first.timeline.open(timelineId);
-  const second = await openTab();
-  const third = await openTab();
-  expect(tabs.map(({ role }) => role)).toEqual([TabRole.Master, TabRole.Slave, TabRole.Slave]);
-  await say(third, "from the third");
-  await say(first, "from the first");
-  await vi.waitFor(() => {
-    for (const tab of tabs) expect(textsIn(tab)).toEqual(["from the third", "from the first"]);
+/** What the service has, in its order. */
+async function arrived(): Promise<string[]> {
+  const { messages } = await service.as(anna).timeline.getHistory({
+    timelineId: uuidFromString(timelineId),
+    direction: HistoryDirection.BEFORE,
+    limit: 100,
   });
-  console.log(second.stores.connection.get());
+  return messages.flatMap(({ text }) => text?.text || []);
+}
+
+test("all tabs show and send the same over one stream", async () => {
+  const first = await openTab();
+  await first.client.timeline.open(timelineId);
+  const [second, third] = [await openTab(), await openTab()];
+  expect(rolesOf(first, second, third)).toEqual([Master, Slave, Slave]);
+  const texts = ["one", "two", "three"];
+  for (const [index, text] of texts.entries()) {
+    await say(tabs[index] as Tab, text);
+    await vi.waitFor(async () => expect(await arrived()).toContain(text));
+  }
+  await vi.waitFor(() => {
+    for (const { client } of tabs) {
+      const messages = client.stores.windows.get(timelineId)?.messages ?? [];
+      expect(messages.flatMap(({ text }) => text?.text || [])).toEqual(texts);
+    }
+  });
+  expect(service.calls(SyncService.method.getUserState)).toHaveLength(1);
+});
+
+test("a message is on screen at once and arrives, whichever tab goes at that moment", async () => {
+  const [first, second, third] = [await openTab(), await openTab(), await openTab()];
+  const letGo = service.hold(sendMessage);
+  await say(first, "from the master");
+  await say(second, "from the next one");
+  await vi.waitFor(() => expect(waitingIn(third)).toHaveLength(2));
+  await first.client.stop();
+  // Nobody is the master right now.
+  await say(third, "to nobody");
+  expect(waitingIn(third)).toContain("to nobody");
+  await vi.waitFor(() => expect(second.client.role).toBe(Master));
+  await second.client.stop();
+  letGo();
+  const all = ["from the master", "from the next one", "to nobody"];
+  await vi.waitFor(async () => expect((await arrived()).toSorted()).toEqual(all), 5000);
+  await vi.waitFor(() => expect(waitingIn(third)).toEqual([]));
+});
+
+test("a newer build takes the work over, with all that isn't done", async () => {
+  const old = await openTab();
+  const letGo = service.hold(sendMessage);
+  await say(old, "begun by the old one");
+  await say(old, "not begun yet");
+  const newer = await openTab({ build: 2 });
+  await vi.waitFor(() => expect(rolesOf(old, newer)).toEqual([Slave, Master]));
+  await vi.waitFor(() => expect(waitingIn(newer)).toHaveLength(2));
+  letGo();
+  await vi.waitFor(async () =>
+    expect(await arrived()).toEqual(["begun by the old one", "not begun yet"]),
+  );
+  await vi.waitFor(() => expect([waitingIn(old), waitingIn(newer)]).toEqual([[], []]));
+});
+
+test("the user hears of a refused message once, where he wrote it if he can", async () => {
+  const [master, writer, third] = [await openTab(), await openTab(), await openTab()];
+  const refuse = () => service.failNext(sendMessage, { error: new Refusal(7, "no") });
+  refuse();
+  await say(writer, "refused");
+  await vi.waitFor(() => expect(writer.notices).toMatchObject([{ kind: "messageRejected" }]));
+  const [message] = third.client.stores.pendingByTimeline(timelineId);
+  expect(message).toMatchObject({ state: PendingState.Rejected, error: { code: 7 } });
+  third.client.stores.retryPending(message?.randomId ?? "");
+  await vi.waitFor(async () => expect(await arrived()).toEqual(["refused"]));
+
+  const letGo = service.hold(sendMessage);
+  await say(writer, "refused too");
+  await vi.waitFor(() => expect(service.calls(sendMessage)).toHaveLength(3));
+  await writer.client.stop();
+  refuse();
+  letGo();
+  await vi.waitFor(() => expect(master.notices).toHaveLength(1), 3000);
+  expect([writer.notices.length, third.notices.length]).toEqual([1, 0]);
+});
+
+test("who signs out leaves nothing on the disk and sends nothing more", async () => {
+  const { client } = await openTab();
+  const letGo = service.hold(sendMessage);
+  await say(tabs[0] as Tab, "begun");
+  await say(tabs[0] as Tab, "not begun yet");
+  const disk = openBackend(cacheLayout(anna.id));
+  const { stores } = cacheLayout(anna.id);
+  const recordsIn = async (store: string) => Object.keys(await disk.table(store).getAll());
+  await vi.waitFor(async () => expect(await recordsIn("outbox")).toHaveLength(2));
+  await client.signOut();
+  letGo();
+  await new Promise((resolve) => setTimeout(resolve, 1200));
+  expect((await Promise.all(stores.map(recordsIn))).flat()).toEqual([]);
+  expect(service.calls(sendMessage)).toHaveLength(1);
+  expect(client.stores.chats.size).toBe(0);
 });

@@ -1,6 +1,7 @@
 import { type Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import { DialPhase, TabRole } from "@/wire/phases";
 import type { ClientStores, UlmeraClient } from "../current-client";
+import { watchPage } from "../sync/page-liveness";
 import { ClientCache, type ClientCacheOptions } from "./client-cache";
 import { ClientCore, type CoreOptions } from "./client-core";
 import { startTelemetry } from "./client-telemetry";
@@ -111,6 +112,8 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
       });
       stops = [
         startTelemetry(telemetry, stores, describe),
+        // However long the pause still is, the user shouldn't have to wait for its end.
+        watchPage(() => supervisor?.retryNow()),
         auth.onChange?.((userId) => userId && core.sessionRenewed()) ?? (() => {}),
         announceRefusals({
           pendingMessages: stores.pendingMessages,

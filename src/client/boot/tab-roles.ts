@@ -95,7 +95,7 @@ export class TabRoles {
     this.#options.core.telemetry.event("multitab.role", { role });
     const isCurrent = this.#beginTurn();
     if (role === TabRole.Slave) {
-      this.#follow(links);
+      this.#follow(links, isCurrent);
       return;
     }
     await this.#lead(isCurrent);
@@ -110,6 +110,8 @@ export class TabRoles {
     if (!isCurrent()) return;
     screen.forgetMaster();
     queue.lead();
+    // In a tab that had little to do the pause may have grown long.
+    supervisor?.retryNow();
     this.#ends.push(startConnectionProjector(world, engine, supervisor));
     links?.bridge.start(TabRole.Master, registry);
     if (links) this.#mirror(TabRole.Master, links, screen.own);
@@ -141,22 +143,18 @@ export class TabRoles {
     }
   }
 
-  #follow(links: TabLinks): void {
+  #follow(links: TabLinks, isCurrent: () => boolean): void {
     const { core, screen, registry, ask, role, onNewMaster } = this.#options;
-    const meetMaster = () => {
-      // The one before answers no calls any more.
-      links.bridge.start(TabRole.Slave, registry);
-      core.queue.kick();
-      onNewMaster();
-    };
+    const { queue, intents } = core;
+    links.bridge.start(TabRole.Slave, registry);
     this.#mirror(TabRole.Slave, links, screen.ofMaster);
-    this.#ends.push(links.onMasterChange(meetMaster));
     role.set(TabRole.Slave);
-    meetMaster();
-    core.queue.follow((message, media) => ask("takeMessage", message, media));
+    queue.follow((message, media) => ask("takeMessage", message, media));
     for (const kind of ["reads", "draftIntents", "reactionIntents"] as const) {
-      void core.intents[kind].handOver((key, value) => ask("takeIntent", kind, key, value));
+      void intents[kind].handOver((key, value) => ask("takeIntent", kind, key, value), isCurrent);
     }
+    onNewMaster();
+    this.#ends.push(links.onMasterChange(onNewMaster));
   }
 
   #mirror(role: TabRole, { mirror: channel, tabId }: TabLinks, work: ShownWork): void {

@@ -75,11 +75,15 @@ export class IntentQueue<Value> {
     if (!this.#values.has(key)) this.set(key, value);
   }
 
-  /** Another tab delivers from now on. What it doesn't take is delivered here. */
-  async handOver(give: (key: string, value: Value) => Promise<unknown>): Promise<void> {
+  /** While another tab delivers, it gets what is here. What it doesn't take is delivered here. */
+  async handOver(
+    give: (key: string, value: Value) => Promise<unknown>,
+    isFollowing: () => boolean,
+  ): Promise<void> {
     for (const [key, value] of [...this.#values]) {
       try {
         await give(key, value);
+        if (!isFollowing()) return;
         if (this.#values.get(key) !== value) continue;
         this.#values.delete(key);
         this.#traces.delete(key);
