@@ -131,22 +131,62 @@ test("a newer build takes the work over, with all that isn't done", async () => 
 test("the user hears of a refused message once, where he wrote it if he can", async () => {
   const [master, writer, third] = [await openTab(), await openTab(), await openTab()];
   const refuse = () => service.failNext(sendMessage, { error: new Refusal(7, "no") });
+  const shownIn = ({ client }: Tab) => client.stores.pendingByTimeline(timelineId)[0];
   refuse();
   await say(writer, "refused");
   await vi.waitFor(() => expect(writer.notices).toMatchObject([{ kind: "messageRejected" }]));
-  const [message] = third.client.stores.pendingByTimeline(timelineId);
-  expect(message).toMatchObject({ state: PendingState.Rejected, error: { code: 7 } });
-  third.client.stores.retryPending(message?.randomId ?? "");
-  await vi.waitFor(async () => expect(await arrived()).toEqual(["refused"]));
+  for (const times of [2, 3]) {
+    expect(shownIn(third)).toMatchObject({ state: PendingState.Rejected, error: { code: 7 } });
+    if (times === 2) refuse();
+    third.client.stores.retryPending(shownIn(third)?.randomId ?? "");
+    await vi.waitFor(() => {
+      expect(service.calls(sendMessage)).toHaveLength(times);
+      expect(shownIn(third)?.state).not.toBe(PendingState.Pending);
+    });
+  }
+  expect(await arrived()).toEqual(["refused"]);
 
   const letGo = service.hold(sendMessage);
   await say(writer, "refused too");
-  await vi.waitFor(() => expect(service.calls(sendMessage)).toHaveLength(3));
+  await vi.waitFor(() => expect(service.calls(sendMessage)).toHaveLength(4));
   await writer.client.stop();
   refuse();
   letGo();
   await vi.waitFor(() => expect(master.notices).toHaveLength(1), 3000);
   expect([writer.notices.length, third.notices.length]).toEqual([1, 0]);
+});
+
+test("a file brought by one tab can be sent by all, and its progress is told", async () => {
+  const [first, second] = [await openTab(), await openTab()];
+  const onProgress = vi.fn();
+  const blob = new Blob(["notes"]);
+  const description = { blob, mime: "text/plain", fileName: "notes.txt" };
+  const { id } = await second.client.media.upload(description, { onProgress });
+  expect(onProgress).toHaveBeenLastCalledWith(5, 5);
+  const fileIds = [uuidToString(id) as string];
+  for (const { client } of [first, second]) {
+    await client.timeline.send({ target: { timelineId }, fileIds });
+  }
+  const sent = { target: { timelineId }, text: create(FormattedTextSchema, { text: "with it" }) };
+  const media = { ...description, kind: "file" } as const;
+  await second.client.timeline.sendWithMedia(sent, [media]);
+  await vi.waitFor(async () => expect(await arrived()).toEqual(["with it"]));
+  const files = service.calls(sendMessage).map(({ request }) => request.files.length);
+  expect(files).toEqual([1, 1, 1]);
+});
+
+test("a guest's call begins as soon as there is a line", async () => {
+  service.failNext(SyncService.method.getTimelineState);
+  const guest = createHeadlessClient({
+    url: `${service.url.replace("http", "ws")}ws`,
+    auth: { getToken: () => service.tokenOf(anna) },
+    createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
+    guest: { selfId: anna.id, timelineId },
+  });
+  await guest.start();
+  expect(guest.stores.timelines.has(timelineId)).toBe(true);
+  expect(service.calls(SyncService.method.getUserState)).toEqual([]);
+  await guest.stop();
 });
 
 test("who signs out leaves nothing on the disk and sends nothing more", async () => {

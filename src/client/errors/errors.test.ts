@@ -3,14 +3,10 @@ import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { setLanguage } from "@/i18n/i18n";
-import { TableStore } from "@/lib/store/table-store";
-import { PendingState } from "@/wire/phases";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
-import type { PendingMessage } from "../queue/pending-message";
 import { errorToastText } from "./error-texts";
 import { failedReasonOf } from "./failed-reason";
-import { announceRejectedMessages } from "./rejected-messages";
 
 type Detail = MessageInitShape<typeof DomainErrorSchema>["detail"];
 const refusal = (detail: Detail) =>
@@ -60,19 +56,4 @@ test.each([
 ])("a refused message gives its reason: %s", (reason, error) => {
   const key = `ulmera.middle.bubble.failedReasons.${reason}`;
   expect(failedReasonOf(error)).toMatchObject({ key });
-});
-
-test("a refused message is announced once while it is there", () => {
-  const pending = new TableStore<PendingMessage>();
-  const announce = vi.fn();
-  const stop = announceRejectedMessages(pending, announce);
-  const message = { randomId: "a", state: PendingState.Rejected, error: floodWait(7) };
-  for (const state of [message.state, PendingState.Pending, message.state]) {
-    pending.setKey("a", { ...message, state } as PendingMessage);
-  }
-  expect(announce.mock.calls).toEqual([["Слишком часто. Подожди 7 сек и отправь снова."]]);
-  pending.delKey("a");
-  pending.setKey("a", message as PendingMessage);
-  expect(announce).toHaveBeenCalledTimes(2);
-  stop();
 });
