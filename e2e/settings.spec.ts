@@ -1,0 +1,161 @@
+import AxeBuilder from "@axe-core/playwright";
+import { type BrowserContext, devices, expect, type Page, test } from "@playwright/test";
+import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import { startTestService, type TestService, type TestUser } from "../service/testing";
+
+let service: TestService;
+let anna: TestUser;
+
+test.use({ locale: "en-GB", contextOptions: { reducedMotion: "reduce" } });
+test.beforeEach(async () => {
+  service = await startTestService();
+  anna = await service.createUser({ name: "Anna", handle: "anna" });
+});
+test.afterEach(() => service.stop());
+
+async function openPage(context: BrowserContext): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(service.url);
+  return page;
+}
+
+async function signIn(page: Page, { email, password }: TestUser): Promise<void> {
+  await page.getByRole("textbox").first().fill(email);
+  await page.locator("input[type=password]").fill(password);
+  await page.keyboard.press("Enter");
+  await page.waitForURL(/#\/app/);
+}
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+/** Texts that can't be read, controls without a name and the like. */
+async function expectAccessible(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page })
+    .setLegacyMode() // the page has no frames, and this way takes a quarter of the time
+    .include('[role="dialog"]')
+    .analyze();
+  const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ""));
+  expect(serious.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+}
+
+test("a new user chooses a name and a handle that nobody else was quicker to take", async ({
+  context,
+}) => {
+  const nora = await service.createUser({ name: "nora" });
+  const page = await openPage(context);
+  await signIn(page, nora);
+  const welcome = page.getByRole("dialog", { name: "Welcome to Ulmera" });
+  const [name, handle] = [
+    welcome.getByLabel("Name *", { exact: true }),
+    welcome.getByLabel("Username"),
+  ];
+  await expect(name).toBeFocused();
+  await name.fill("  Nora \t  Lindt ");
+  await handle.fill("@anna");
+  await expect(welcome.getByText("This username is already taken.")).toBeVisible();
+  await expect(button(page, "Get started")).toBeDisabled();
+  await page.keyboard.press("Escape");
+  await page.mouse.click(5, 5);
+
+  await handle.fill("lindt");
+  await expect(welcome.getByText("Username is available.")).toBeVisible();
+  await expectAccessible(page);
+  await service.as(anna).user.setHandle({ handle: "lindt" });
+  await page.keyboard.press("Enter");
+  await expect(welcome.getByText("This username is already taken.")).toBeVisible();
+  await expect(handle).toHaveValue("lindt");
+
+  await handle.fill("nora_l");
+  await button(page, "Get started").click();
+  await expect(welcome).toBeHidden();
+  const { owner } = await service.as(anna).user.resolveHandle({ handle: "nora_l" });
+  expect(owner.value).toMatchObject({ displayName: "Nora Lindt" });
+  await page.reload();
+  await expect(page.getByText("Nora Lindt")).toBeVisible({ timeout: 20_000 });
+  await expect(welcome).toBeHidden();
+});
+
+test("the look is chosen by keyboard, stays over a reload and shows in other tabs", async ({
+  context,
+}) => {
+  const page = await openPage(context);
+  const other = await openPage(context);
+  await signIn(page, anna);
+  await button(page, "Settings").focus();
+  await page.keyboard.press("Enter");
+  await expect(button(page, "Appearance")).toBeFocused();
+  await expectAccessible(page);
+
+  await button(page, "Mint").focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("slider", { name: "Text size" }).focus();
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("ArrowRight");
+  await expect(page.getByText("110%")).toBeVisible();
+  await button(page, "RU").focus();
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("dialog", { name: "Настройки" })).toBeVisible();
+  await expect
+    .poll(() =>
+      service.calls(UserService.method.updateSettings).map(({ request }) => request.locale),
+    )
+    .toEqual(["ru"]);
+  await page.keyboard.press("Escape");
+  await expect(page.getByRole("dialog")).toBeHidden();
+  await expect(button(page, "Настройки")).toBeFocused();
+
+  const look = (tab: Page) =>
+    tab.evaluate(() => [
+      document.documentElement.className,
+      document.documentElement.style.getPropertyValue("--text-scale"),
+    ]);
+  expect(await look(other)).toEqual(["theme-mint", "1.1"]);
+  await page.reload();
+  expect(await look(page)).toEqual(["theme-mint", "1.1"]);
+  await expect(page.locator("html")).toHaveAttribute("lang", "ru");
+});
+
+test("a phone shows the list and the page one after the other", async ({ browser }) => {
+  const phone = await browser.newContext({ ...devices["Pixel 7"], locale: "ru-RU" });
+  const page = await openPage(phone);
+  await signIn(page, anna);
+  await button(page, "Назад").tap();
+  await button(page, "Настройки").tap();
+  await button(page, "Оформление").tap();
+  const theme = page.getByRole("heading", { name: "Тема" });
+  await expect(theme).toBeVisible();
+  await expect(button(page, "Выйти")).toBeHidden();
+  await expectAccessible(page);
+  // Who turns the phone while reading a page stays there.
+  const upright = page.viewportSize() ?? { width: 0, height: 0 };
+  await page.setViewportSize({ width: upright.height, height: upright.width });
+  await expect(button(page, "Выйти")).toBeVisible();
+  await page.setViewportSize(upright);
+  await expect(theme).toBeVisible();
+  await page.goBack();
+  await expect(theme).toBeHidden();
+  await expect(button(page, "Оформление")).toBeFocused();
+
+  await button(page, "Оформление").tap();
+  await button(page, "Закрыть").tap();
+  await expect(page.getByRole("dialog")).toBeHidden();
+  await button(page, "Настройки").tap();
+  await expect(button(page, "Оформление")).toBeVisible();
+});
+
+test("whoever signs in after somebody left doesn't find his question", async ({ context }) => {
+  const page = await openPage(context);
+  await signIn(page, anna);
+  await button(page, "Settings").click();
+  await button(page, "Sign Out").click();
+  await button(page, "Cancel").click();
+  await expect(page.getByRole("heading", { name: "Theme" })).toBeVisible();
+  await button(page, "Sign Out").click();
+  await page
+    .getByRole("region", { name: "Sign Out" })
+    .getByRole("button", { name: "Sign Out" })
+    .click();
+  await signIn(page, await service.createUser({ name: "Boris", handle: "boris" }));
+  await expect(page.getByText("Boris")).toBeVisible();
+  await expect(page.getByRole("dialog")).toBeHidden();
+});
