@@ -101,6 +101,35 @@ for (const [device, options] of Object.entries({ "a wide window": wide, "a phone
   });
 }
 
+test("a phone goes back by a swipe, and keeps what is written when it is turned", async ({
+  browser,
+}) => {
+  const studio = uuidToString((await createChat(anna, ChatKind.GROUP, "Studio")).id);
+  const page = await openPage(browser, phone);
+  await openAs(page, anna, `/chat/${studio}`);
+  await page.getByRole("textbox").fill("half a sentence");
+  await page.evaluate(() => Object.assign(document.querySelector("input") ?? {}, { isSame: true }));
+  await page.setViewportSize({ width: 844, height: 390 });
+  const back = page.getByRole("button", { name: "Back" });
+  await expect(back).toBeHidden();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(back).toBeVisible();
+  expect(await page.getByRole("textbox").evaluate((field) => "isSame" in field)).toBe(true);
+
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...points: number[]) =>
+    devtools.send("Input.dispatchTouchEvent", {
+      type,
+      touchPoints: points.map((x) => ({ x, y: 400 })),
+    });
+  await touch("touchStart", 60);
+  for (let x = 80; x <= 260; x += 20) await touch("touchMove", x);
+  await touch("touchEnd");
+  await expectRoute(page, "/chats");
+  await page.getByRole("button", { name: "Studio" }).tap();
+  await expectRoute(page, `/chat/${studio}`);
+});
+
 test("a share link opened before signing in leads to what it named", async ({ browser }) => {
   const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
   await createChat(boris, ChatKind.GROUP, "Weekend hikes", "weekend_hikes");
@@ -126,7 +155,7 @@ test("a place of one user is not shown to the next", async ({ browser }) => {
   await expect(heading(page, "Studio")).toBeVisible();
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("button", { name: "Sign Out" }).click();
-  await page.getByRole("button", { name: "Sign Out" }).last().click();
+  await page.getByRole("button", { name: "Sign Out" }).nth(1).click();
   await signIn(page, boris);
   await expectRoute(page, "/app");
   await expect(page.getByRole("dialog")).toHaveCount(0);

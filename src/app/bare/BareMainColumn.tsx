@@ -9,6 +9,7 @@ import { chatPeek, peekedChatFor, userPeek } from "@/shell/navigation/peeks";
 import { chatSubtitle, chatTitle } from "@/text/chat-names";
 import { displayName } from "@/text/names";
 import { BrandMark } from "@/ui/BrandMark";
+import { cn } from "@/ui/cn";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { IconButton } from "@/ui/controls/IconButton";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
@@ -54,7 +55,7 @@ type HeaderProps = Props & { title: string; subtitle?: string; picture?: ReactNo
 function Header({ title, subtitle, picture, onBack }: HeaderProps) {
   const translate = useTranslate();
   return (
-    <IslandHeader floating rowClassName="gap-3">
+    <IslandHeader floating rowClassName={cn("gap-3", !onBack && !picture && "pl-4")}>
       {onBack && (
         <IconButton
           icon={<ArrowLeft />}

@@ -115,7 +115,7 @@ function Composer({ timelineId }: { timelineId: string }) {
           placeholder={translate("ulmera.middle.composer.placeholder")}
           value={text}
           onChange={(event) => void write(event.target.value)}
-          className={cn("min-w-0 flex-1 bg-transparent outline-hidden", fieldText)}
+          className={cn("min-w-0 flex-1 bg-transparent focus-visible:shadow-none", fieldText)}
         />
         <IconButton
           type="submit"
