@@ -20,6 +20,7 @@ type Props = {
 export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props) {
   const translate = useTranslate();
   const [selectedId, setSelectedId] = useState(initialCategory ?? firstPage);
+  // Whoever asks for a page gets it; nobody's wish leaves the page as it was.
   const wantedId = open ? initialCategory : undefined;
   const [lastWantedId, setLastWantedId] = useState(wantedId);
   if (wantedId !== lastWantedId) {
@@ -41,7 +42,7 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
       label: translate(`ulmera.settings.nav.${item.label}`),
     })),
   }));
-  const Page = SETTINGS_PAGES[shownId];
+  const Page = SETTINGS_PAGES.get(shownId);
   return (
     <SettingsShell
       open={open}

@@ -7,6 +7,7 @@ import {
   settingsCategoryAtom,
 } from "@/shell/navigation/navigation-state";
 import { lazyPart } from "@/shell/stale-code";
+import { Spinner } from "@/ui/controls/Spinner";
 
 const AppSettingsDialog = lazyPart(
   async () => (await import("./AppSettingsDialog")).AppSettingsDialog,
@@ -22,13 +23,18 @@ function useEver(isTrue: boolean): boolean {
   return wasTrue || isTrue;
 }
 
+/** Appears only when the wait is long enough to be noticed. */
+const SlowLoading = () => (
+  <Spinner className="pointer-events-none fixed inset-0 z-(--level-popup) m-auto size-8 transition-opacity delay-300 starting:opacity-0" />
+);
+
 /** The settings of the application. Stands once beside the screens of a signed-in user. */
 export function SettingsMount() {
   const isOpen = useValue(isSettingsOpenAtom);
   const category = useValue(settingsCategoryAtom);
   if (!useEver(isOpen)) return null;
   return (
-    <Suspense>
+    <Suspense fallback={isOpen && <SlowLoading />}>
       <AppSettingsDialog open={isOpen} onOpenChange={setSettingsOpen} initialCategory={category} />
     </Suspense>
   );

@@ -5,9 +5,9 @@ import { AppearanceSection } from "./appearance/AppearanceSection";
 import type { SettingsNavEntry } from "./shell/nav-entry";
 
 /** The pages by their names in the address. Whoever knows the name may open one that isn't listed. */
-export const SETTINGS_PAGES: Partial<Record<string, ComponentType>> = {
-  appearance: AppearanceSection,
-};
+export const SETTINGS_PAGES: ReadonlyMap<string, ComponentType> = new Map([
+  ["appearance", AppearanceSection],
+]);
 
 type Entry = Omit<SettingsNavEntry, "label"> & { label: KeyTail<"ulmera.settings.nav."> };
 type Group = { id: string; label?: KeyTail<"ulmera.settings.nav.">; items: readonly Entry[] };

@@ -46,7 +46,8 @@ test("the settings open where they were closed, or where somebody sends the user
   press("Cancel");
   expect(heading()).toBe("Appearance");
 
-  open("dev");
+  // The name comes from the address, so it may be anything.
+  open("constructor");
   expect(heading()).toBe("");
   expect(screen.queryByText("Theme")).toBeNull();
   press("Appearance");

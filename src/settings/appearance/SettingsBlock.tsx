@@ -29,5 +29,5 @@ export function SettingsBlock({ title, description, control, children }: Props) 
 
 /** The tinted ground of the controls in a block. */
 export function SettingsPanel({ children }: { children: ReactNode }) {
-  return <div className="rounded-2xl bg-tint-rest px-4">{children}</div>;
+  return <div className="rounded-2xl bg-tint-rest px-[16px]">{children}</div>;
 }

@@ -30,7 +30,7 @@ export function SliderRow({
 }: Props) {
   return (
     <SettingsPanel>
-      <div className="flex h-[48px] items-center gap-[14px] [&>svg]:size-[20px] [&>svg]:shrink-0 [&>svg]:text-muted-foreground">
+      <div className="flex h-12 items-center gap-[14px] [&>svg]:size-[20px] [&>svg]:shrink-0 [&>svg]:text-muted-foreground">
         {start}
         <Slider
           aria-label={label}
@@ -41,7 +41,7 @@ export function SliderRow({
           {...range}
         />
         {end}
-        <output className="w-[48px] shrink-0 text-right font-semibold text-[14px] tabular-nums">
+        <output className="w-[52px] shrink-0 text-right font-semibold text-sm tabular-nums">
           {Math.round(value * 100)}%
         </output>
       </div>

@@ -42,7 +42,8 @@ export function OnboardingForm({ client, me, onDone }: Props) {
   const submit = form.handleSubmit(async (values) => {
     const refusal = await submitOnboarding(client, values);
     if (!refusal) return onDone();
-    form.setError(refusal.field, { message: translate(refusal.key, refusal.params) });
+    const message = translate(refusal.key, refusal.params);
+    form.setError(refusal.field, { message }, { shouldFocus: true });
   });
 
   return (

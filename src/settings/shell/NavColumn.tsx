@@ -2,8 +2,8 @@ import type { ReactNode } from "react";
 import { cn } from "@/ui/cn";
 import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { PageHeader } from "@/ui/overlays/PageHeader";
-import { NavButton } from "./NavButton";
 import type { SettingsNavGroup } from "./nav-entry";
+import { SettingsNavItem, SettingsNavRow } from "./SettingsNavItem";
 
 type Props = {
   title: string;
@@ -64,16 +64,20 @@ export function NavColumn({
             ) : (
               <hr className="mx-2.5 my-2 border-border group-first/nav:invisible" />
             )}
-            {items.map((entry) => (
-              <NavButton
-                key={entry.id}
-                entry={entry}
-                isRow={isCompact}
-                active={!isCompact && entry.id === activeId}
-                autoFocus={isReturn && entry.id === activeId}
-                onClick={() => onSelectId(entry.id)}
-              />
-            ))}
+            {items.map((entry) => {
+              const isActive = entry.id === activeId;
+              const select = () => onSelectId(entry.id);
+              return isCompact ? (
+                <SettingsNavRow
+                  key={entry.id}
+                  entry={entry}
+                  autoFocus={isReturn && isActive}
+                  onClick={select}
+                />
+              ) : (
+                <SettingsNavItem key={entry.id} entry={entry} active={isActive} onClick={select} />
+              );
+            })}
           </div>
         ))}
       </div>

@@ -50,7 +50,7 @@ export function PageColumn({ dialogTitle, title, onBack, close, compactAction, c
           className="h-(--page-header-h) pt-(--safe-top)"
         />
       ) : (
-        <header className="flex h-16 shrink-0 items-center gap-3 pr-3 pl-7">
+        <header className="flex h-16 shrink-0 items-center gap-3 pr-3 pl-[28px]">
           <h2 className="min-w-0 flex-1 truncate font-bold font-title text-lg tracking-tight">
             {title}
           </h2>
@@ -58,9 +58,10 @@ export function PageColumn({ dialogTitle, title, onBack, close, compactAction, c
         </header>
       )}
       <div
+        data-slot="settings-page-body"
         className={cn(
           "min-h-0 flex-1 overflow-y-auto overscroll-contain",
-          onBack ? "px-4 pt-4 pb-[calc(1.75rem+var(--safe-bottom))]" : "px-7 pt-1 pb-7",
+          onBack ? "px-[16px] pt-4 pb-[calc(1.75rem+var(--safe-bottom))]" : "px-[28px] pt-1 pb-7",
         )}
       >
         {children}

@@ -7,16 +7,27 @@ import { focusRing } from "@/ui/controls/styles";
 import { ComingSoonItem } from "./ComingSoon";
 import type { SettingsNavEntry } from "./nav-entry";
 
-type Props = ComponentProps<"button"> & {
+type ItemProps = ComponentProps<"button"> & {
   entry: SettingsNavEntry;
   /** Its page stands beside the list. */
   active?: boolean;
-  /** A tall row of a list that gives way to the page. */
-  isRow?: boolean;
 };
 
-/** An entry of the navigation. */
-export function NavButton({ entry, active = false, isRow = false, className, ...props }: Props) {
+/** An entry of the list beside the page. */
+export function SettingsNavItem({ className, ...props }: ItemProps) {
+  return <EntryButton className={cn("h-10 rounded-lg text-sm", className)} {...props} />;
+}
+
+/** An entry of the list that gives way to the page. */
+export function SettingsNavRow({ className, ...props }: Omit<ItemProps, "active">) {
+  return (
+    <EntryButton className={cn("h-13 rounded-xl text-base", className)} {...props}>
+      {!props.entry.comingSoon && <ChevronRight />}
+    </EntryButton>
+  );
+}
+
+function EntryButton({ entry, active = false, className, children, ...props }: ItemProps) {
   const translate = useTranslate();
   const { label, icon: Icon, comingSoon = false, destructive = false, badge = 0 } = entry;
   return (
@@ -28,14 +39,11 @@ export function NavButton({ entry, active = false, isRow = false, className, ...
         disabled={comingSoon}
         className={cn(
           "flex w-full min-w-0 items-center gap-3 px-3 text-left font-semibold transition-colors duration-150 [&>svg]:size-5 [&>svg]:shrink-0",
-          isRow ? "h-13 rounded-xl text-base" : "h-10 rounded-lg text-sm",
-          !comingSoon && !active && "hover:bg-tint-hover active:bg-tint-pressed",
+          !active && "hover:bg-tint-hover active:bg-tint-pressed",
           destructive ? "text-destructive-text" : "[&>svg]:text-muted-foreground",
-          active &&
-            (destructive
-              ? "bg-destructive-soft"
-              : "bg-primary text-primary-foreground [&>svg]:text-inherit"),
-          comingSoon && "text-muted-foreground",
+          active && destructive && "bg-destructive-soft",
+          active && !destructive && "bg-primary text-primary-foreground [&>svg]:text-inherit",
+          comingSoon && "pointer-events-none text-muted-foreground",
           focusRing,
           className,
         )}
@@ -43,14 +51,15 @@ export function NavButton({ entry, active = false, isRow = false, className, ...
       >
         {Icon && <Icon />}
         <span className="flex-1 truncate">{label}</span>
-        {!comingSoon && (
-          <CountBadge
-            count={badge}
-            className={active ? "bg-primary-foreground text-primary" : undefined}
-          />
-        )}
-        {isRow && !comingSoon && <ChevronRight />}
+        {!comingSoon && <NavCountBadge count={badge} active={active} />}
+        {children}
       </button>
     </ComingSoonItem>
+  );
+}
+
+function NavCountBadge({ count, active }: { count: number; active: boolean }) {
+  return (
+    <CountBadge count={count} className={cn(active && "bg-primary-foreground text-primary")} />
   );
 }
