@@ -67,6 +67,13 @@ export async function setLanguage(language: Language): Promise<void> {
   await i18next.changeLanguage(language);
 }
 
+// A choice made in another tab counts here as well.
+if (typeof window !== "undefined") {
+  window.addEventListener("storage", ({ key, newValue }) => {
+    if (key === storedLanguageKey && newValue) void i18next.changeLanguage(newValue);
+  });
+}
+
 /** Calls back now and after every change of the language; returns the unsubscribe function. */
 export function onLanguageReady(listener: () => void): () => void {
   i18next.on("languageChanged", listener);

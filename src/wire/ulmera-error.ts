@@ -45,11 +45,12 @@ export class UlmeraError extends Error {
     return detail?.case === "rateLimit" ? detail.value.retryAfterSeconds : null;
   }
 
-  /** When the handle may be changed again. */
+  /** When the handle may be changed again; null also when the service doesn't say. */
   get handleCooldownUntilMs(): number | null {
     const detail = this.domain?.detail;
     if (detail?.case !== "handle" || detail.value.kind.case !== "cooldown") return null;
-    return Number(detail.value.kind.value.untilMs);
+    const { untilMs } = detail.value.kind.value;
+    return untilMs === undefined ? null : Number(untilMs);
   }
 
   /** The invite, link or request that was asked for no longer exists. */
