@@ -5,7 +5,7 @@ import type { TextKey } from "../src/i18n/keys";
 
 let service: TestService;
 test.beforeEach(async () => {
-  service = await startTestService({ pages: "../../../tmp/shell-page" as "page" });
+  service = await startTestService();
 });
 test.afterEach(() => service.stop());
 

@@ -14,7 +14,7 @@ let service: TestService;
 let anna: TestUser;
 
 test.beforeEach(async () => {
-  service = await startTestService({ pages: "../../../tmp/shell-page" as "page" });
+  service = await startTestService();
   anna = await service.createUser({ name: "Anna", handle: "anna_l" });
 });
 test.afterEach(() => service.stop());

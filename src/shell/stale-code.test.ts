@@ -49,6 +49,7 @@ test("a page that can't remember its reload doesn't reload", () => {
 });
 
 test("a part that can't be loaded fails only when nothing is done about it", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
   watchStaleChunks();
   const fail = async () => {
     const error = new Error("404");

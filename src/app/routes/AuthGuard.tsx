@@ -9,11 +9,9 @@ import { isReturnablePath } from "@/shell/routes/returnable-path";
 export function AuthGuard({ children }: { children: ReactNode }) {
   const { isLoading, user } = useSession();
   const { pathname, search } = useLocation();
-  if (!isLoading && !user) {
-    const returnPath = isReturnablePath(pathname) ? pathname + search : null;
-    return <Navigate to={withReturnPath("/auth", returnPath)} replace />;
-  }
-  if (!user) return <AuthLoadingPage />;
   // Another tab may replace the user: the screens of the next one begin anew.
-  return <Fragment key={user.id}>{children}</Fragment>;
+  if (user) return <Fragment key={user.id}>{children}</Fragment>;
+  if (isLoading) return <AuthLoadingPage />;
+  const returnPath = isReturnablePath(pathname) ? pathname + search : null;
+  return <Navigate to={withReturnPath("/auth", returnPath)} replace />;
 }

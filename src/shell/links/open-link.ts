@@ -1,5 +1,5 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
-import { ulmera } from "@/client/current-client";
+import { ulmera, ulmeraOrNull } from "@/client/current-client";
 import { uuidToString } from "@/schema/ids";
 import type { JoinLinkTarget } from "@/text/share-links";
 import { closeChatPeek, openChatPeek } from "../navigation/peeks";
@@ -13,25 +13,27 @@ export function openChatOrPeek(chatId: string, chat: Chat): void {
   selectChat(chatId);
 }
 
-async function openHandle(handle: string): Promise<OpenOutcome> {
-  const client = ulmera();
-  const { owner, relation } = await client.users.resolveHandle(handle);
-  const ownerId = uuidToString(owner.value?.id);
-  if (ownerId === null || client !== ulmera()) return "failed";
-  if (owner.case === "user") return openUser(ownerId, relation, owner.value);
-  if (owner.case === "chat") openChatOrPeek(ownerId, owner.value);
-  return "navigated";
+/** Looks for who has a handle. Gives what opens the person or chat; null when there is none. */
+export async function findByHandle(handle: string): Promise<(() => OpenOutcome) | null> {
+  const client = ulmeraOrNull();
+  // Nobody has the handle, or the line is gone: the caller says so if the user has to know.
+  const answer = await client?.users.resolveHandle(handle).catch(() => null);
+  const ownerId = uuidToString(answer?.owner.value?.id);
+  if (!answer || ownerId === null || client !== ulmeraOrNull()) return null;
+  const { owner, relation } = answer;
+  if (owner.case === "user") return () => openUser(ownerId, relation, owner.value);
+  if (owner.case !== "chat") return null;
+  return () => {
+    openChatOrPeek(ownerId, owner.value);
+    return "navigated";
+  };
 }
 
 /** Goes where a link leads. Invitations and calls need a card that the caller shows. */
 export async function openParsedLink(target: JoinLinkTarget): Promise<OpenOutcome | "needs-card"> {
   if (target.kind !== "handle") return "needs-card";
-  try {
-    return await openHandle(target.handle);
-  } catch {
-    // Nobody has the handle, or the line is gone: the caller says so if the user has to know.
-    return "failed";
-  }
+  const open = await findByHandle(target.handle);
+  return open?.() ?? "failed";
 }
 
 const withoutAt = (handle: string) => handle.replace(/^@/, "");

@@ -36,7 +36,7 @@ function msgIdOf(text: string | null): bigint | undefined {
   return msgId !== undefined && msgId <= highestMsgId ? msgId : undefined;
 }
 
-function pathOf(base: LocationBase): string {
+export function locationPath(base: LocationBase): string {
   switch (base.kind) {
     case "hub":
       return "/app";
@@ -70,7 +70,7 @@ export function serializeAppLocation({ base, forumId, panel, dialogs }: AppLocat
   });
   // Empty values stand as bare keys: "/app?settings".
   const search = query.toString().replace(/=(?=&|$)/g, "");
-  return search ? `${pathOf(base)}?${search}` : pathOf(base);
+  return search ? `${locationPath(base)}?${search}` : locationPath(base);
 }
 
 /** What a path names. Some lead to a dialog over the hub. */

@@ -1,11 +1,12 @@
 import { create } from "@bufbuild/protobuf";
 import { CallRoomSchema } from "@proto/ulmera/v1/domain/call_pb";
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { SyncPhase } from "@/wire/phases";
 import { jumpRequest } from "../navigation/jump-request";
 import { rightPanel } from "../navigation/right-panel";
-import { openHub } from "../navigation/select-chat";
+import { openHub, selectChat } from "../navigation/select-chat";
 import { makeChat, makeUser, TestClient } from "../testing/test-client";
 import { serializeAppLocation } from "./app-location";
 import { applyAppLocation } from "./apply-location";
@@ -61,6 +62,25 @@ test("a handle in other letters doesn't ask for who is already there", async () 
   await applyAppLocation("/@boris_k");
   await applyAppLocation("/@Boris_K");
   expect(client.users.resolveHandle).toHaveBeenCalledTimes(1);
+});
+
+test("who opens something while a link is looked up stays there", async () => {
+  const boris = makeUser({ handle: "boris_k" });
+  client.give("boris_k", { case: "user", value: boris });
+  const chatId = client.addChat();
+  const links = ["/@boris_k", "/@boris_k"].map(applyAppLocation);
+  selectChat(chatId);
+  await Promise.all(links);
+  expect(shown()).toBe(`/chat/${chatId}`);
+});
+
+test("a link opened without a line leads on once there is one", async () => {
+  await applyAppLocation("/@boris_k");
+  expect(shown()).toBe("/app");
+  client.give("boris_k", { case: "user", value: makeUser({ handle: "boris_k" }) });
+  const { connection } = client.world;
+  connection.set({ ...connection.get(), sync: SyncPhase.Live });
+  await vi.waitFor(() => expect(shown()).toBe("/@boris_k"));
 });
 
 test("a link to a message leads past the panel to the message", async () => {

@@ -1,6 +1,8 @@
 import { toast } from "sonner";
+import { ulmeraOrNull } from "@/client/current-client";
 import { translate } from "@/i18n/i18n";
-import { openParsedLink } from "../links/open-link";
+import { SyncPhase } from "@/wire/phases";
+import { findByHandle } from "../links/open-link";
 import { callTimelineOf, openRouteTarget } from "../links/route-target";
 import { waitForCallOf, waitForChat } from "../links/wait-for-row";
 import {
@@ -21,8 +23,8 @@ import {
 } from "../navigation/right-panel";
 import { openHub, selectChat } from "../navigation/select-chat";
 import { addressDialogs } from "./address-dialogs";
-import { type AppLocation, parseAppLocation, splitUrl } from "./app-location";
-import { isHandleShown } from "./read-location";
+import { type AppLocation, locationPath, parseAppLocation, splitUrl } from "./app-location";
+import { isHandleShown, locationBaseFromState } from "./read-location";
 
 async function applyLocationBase({ base, jump }: AppLocation): Promise<void> {
   const { selectedChatId, isHubOpen } = navigationState.get();
@@ -43,9 +45,33 @@ async function applyLocationBase({ base, jump }: AppLocation): Promise<void> {
       else if (selectedChatId !== base.chatId || hasPeek) selectChat(base.chatId);
       return;
     case "handle":
-      if (isHandleShown(base.handle) || (await openParsedLink(base)) !== "failed") return;
-      toast.error(translate("ulmera.left.joinLink.invalid"));
+      if (!isHandleShown(base.handle)) await openHandle(base.handle);
   }
+}
+
+let searches = 0;
+
+/** Opens the person or chat of a handle, unless the user didn't wait and has gone elsewhere. */
+async function openHandle(handle: string): Promise<void> {
+  const search = ++searches;
+  const place = locationPath(locationBaseFromState());
+  const isWanted = () => search === searches && place === locationPath(locationBaseFromState());
+  const open = await findByHandle(handle);
+  if (!isWanted()) return;
+  if (open) open();
+  else if (isLive()) toast.error(translate("ulmera.left.joinLink.invalid"));
+  else onceLive(() => isWanted() && void openHandle(handle));
+}
+
+const isLive = () => ulmeraOrNull()?.stores.connection.get().sync === SyncPhase.Live;
+
+/** Not a promise: nothing may wait for a line that perhaps never comes. */
+function onceLive(run: () => void): void {
+  const stop = ulmeraOrNull()?.stores.connection.listen(() => {
+    if (!isLive()) return;
+    stop?.();
+    run();
+  });
 }
 
 function applyForum(forumId: string | undefined): void {

@@ -3,4 +3,4 @@
  * may be somebody else, who doesn't know the chat.
  */
 export const isReturnablePath = (path: string): boolean =>
-  /^\/(?:@|\+|join\/|news\/|notifications$)./.test(path) || path === "/notifications";
+  /^\/(?:[@+]|join\/|news\/|notifications$)/.test(path);

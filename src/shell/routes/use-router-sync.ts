@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { pageLog } from "@/telemetry/page-log";
 import { historyLayers } from "@/ui/history/history-layers";
 import { navigationState } from "../navigation/navigation-state";
 import { chatPeek, userPeek } from "../navigation/peeks";
@@ -21,10 +22,13 @@ let steps = Promise.resolve();
 
 /** One step at a time: the router drops a navigation when the next one begins. */
 function enqueue(step: (router: AppRouter) => unknown): void {
-  steps = steps.then(async () => {
-    await new Promise<void>((resolve) => historyLayers.afterBack(resolve));
-    if (mounted) await step(mounted);
-  });
+  steps = steps
+    .then(async () => {
+      await new Promise<void>((resolve) => historyLayers.afterBack(resolve));
+      if (mounted) await step(mounted);
+    })
+    // An address that the router refuses, such as "//…", is soon replaced by a good one.
+    .catch((error) => pageLog("web", "warn", "[router] step refused", { error: String(error) }));
 }
 
 /** Lives as long as the page: it remembers the history that the user will walk back through. */

@@ -42,7 +42,8 @@ export class TestClient {
   }
 
   get stores() {
-    return { ...this.world.tables, selfId: this.world.selfId };
+    const { tables, selfId, connection } = this.world;
+    return { ...tables, selfId, connection };
   }
 
   readonly #client = { ...this, stores: this.stores } as unknown as UlmeraClient;
