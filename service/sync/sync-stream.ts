@@ -2,6 +2,7 @@ import { create, type MessageInitShape, toBinary } from "@bufbuild/protobuf";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { SyncError } from "@proto/ulmera/v1/events/err_pb";
+import type { UserStreamEvent } from "@proto/ulmera/v1/events/events_pb";
 import {
   type StreamSubscription,
   type SyncRequest,
@@ -13,8 +14,8 @@ import type { Audience } from "../core/event-log";
 import { idText } from "../core/ids";
 import type { Caller } from "../core/methods";
 import type { Transaction } from "../core/transaction";
-import { tellReadState } from "../messages/read-state";
-import { isMessageOfAnother, readBatch } from "./batches";
+import { readStateOf, tellReadState } from "../messages/read-state";
+import { type Batch, isMessageOfAnother, readBatch } from "./batches";
 import type { SyncHub } from "./hub";
 import { logOf, streamsOfMember } from "./my-streams";
 
@@ -243,8 +244,21 @@ export class SyncStream {
     if (!this.#isLive && events.some(({ event }) => isMessageOfAnother(event, userId))) {
       this.#miscounted.add(ref.id);
     }
+    const told = this.#isLive ? events : events.map((event) => this.#withCountOfNow(event));
     const nextCursor = cursors.make(position);
-    this.#send({ case: "batch", value: { stream: toStreamKey(ref), events, nextCursor } });
+    this.#send({ case: "batch", value: { stream: toStreamKey(ref), events: told, nextCursor } });
+  }
+
+  /** A late event may have counted fewer messages than the client knows of by now. */
+  #withCountOfNow({ seq, event }: Batch["events"][number]): Batch["events"][number] {
+    const change = event.kind.case === "user" ? event.kind.value.kind : undefined;
+    if (change?.case !== "readStateUpdated") return { seq, event };
+    const timelineId = idText(change.value.readState?.timelineId);
+    const { userId } = this.caller;
+    const readState = this.#hub.engine.look((tx) => readStateOf(tx, userId, timelineId));
+    const kind = { case: "readStateUpdated", value: { ...change.value, readState } } as const;
+    const value = { ...(event.kind.value as UserStreamEvent), kind };
+    return { seq, event: { ...event, kind: { case: "user", value } } };
   }
 
   #isForMe({ id }: StreamRef, { onlyFor, needs }: Audience): boolean {
