@@ -56,7 +56,7 @@ export class ClientCore {
         onAuthLost: options.onAuthLost,
         onMessageApplied: (randomId) => this.queue.confirm(randomId),
         onMembershipGranted: (chatId) => this.#openChat(chatId),
-        onTimelineRecovered: (timelineId) => this.#reloadTimeline(timelineId),
+        onTimelineRecovered: (timelineId) => void this.timeline.reopen(timelineId),
       },
     });
     this.queue = new SendQueue({
@@ -114,11 +114,5 @@ export class ClientCore {
     this.engine
       .openChat(chatId)
       .catch((error) => coreLog.warn("openChat after membership failed", chatId, error));
-  }
-
-  #reloadTimeline(timelineId: string): void {
-    this.timeline
-      .open(timelineId)
-      .catch((error) => coreLog.warn("history can't be loaded again yet", timelineId, error));
   }
 }

@@ -5,7 +5,7 @@ import { uuidToString } from "@/schema/ids";
 import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
-import { isPartUnsent } from "./failure-meaning";
+import { isPartUnsent } from "../errors/failure-meaning";
 import type { PendingAttachment, PreparedMedia } from "./pending-message";
 import type { PendingMessages } from "./pending-messages";
 

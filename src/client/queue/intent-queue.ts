@@ -2,7 +2,7 @@ import type { OperationTelemetry } from "@/telemetry/operations";
 import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import { coreLog } from "@/wire/core-logger";
 import { UlmeraError } from "@/wire/ulmera-error";
-import { meaningOf } from "./failure-meaning";
+import { meaningOf } from "../errors/failure-meaning";
 import { IntentStore, type IntentStoreOptions } from "./intent-store";
 import { RetryPause } from "./retry-pause";
 

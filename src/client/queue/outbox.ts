@@ -4,7 +4,7 @@ import { KeyedWrites } from "./keyed-writes";
 import type { OutboxStore, StoredMessage } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
 
-/** Keeps the stored messages in step with those that wait, while there is a store. */
+/** Keeps the stored messages in step with those that wait, once there is a store. */
 export class Outbox {
   readonly #pending: TableStore<PendingMessage>;
   readonly #mediaOf: (randomId: string) => readonly PreparedMedia[];
@@ -25,11 +25,8 @@ export class Outbox {
     for (const randomId of this.#pending.keys()) void this.save(randomId, { withBlobs: true });
   }
 
-  /** What is stored stays there. False when there was no store. */
-  detach(): boolean {
-    const wasAttached = this.#store !== null;
-    this.#store = null;
-    return wasAttached;
+  get isAttached(): boolean {
+    return this.#store !== null;
   }
 
   async loadAll(): Promise<StoredMessage[]> {
@@ -46,6 +43,11 @@ export class Outbox {
 
   remove(randomId: string): void {
     void this.#write(randomId, "outbox: del failed", (store) => store.del(randomId));
+  }
+
+  /** Resolves when everything that was to be stored of the message is. */
+  written(randomId: string): Promise<void> {
+    return this.#writes.run(randomId, async () => {});
   }
 
   /** A message that can't be stored is sent all the same. */

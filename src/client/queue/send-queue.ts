@@ -8,9 +8,9 @@ import { PendingState } from "@/wire/phases";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { floodWaitSeconds } from "../errors/domain-details";
+import { meaningOf } from "../errors/failure-meaning";
 import { AttachmentUploads, type UploadAttachment } from "./attachment-uploads";
 import { EchoContexts } from "./echo-contexts";
-import { meaningOf } from "./failure-meaning";
 import { Outbox } from "./outbox";
 import type { OutboxStore } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
@@ -103,8 +103,8 @@ export class SendQueue {
   }
 
   /**
-   * Another tab sends from now on, and keeps what is to be sent: it is given everything that is here
-   * and everything to come.
+   * Another tab sends from now on: it is given everything that is here and everything to come. The
+   * outbox belongs to both: what lies there is sent even if this tab closes before.
    */
   follow(give: GiveMessage): void {
     this.#give = give;
@@ -112,11 +112,18 @@ export class SendQueue {
     const refused = [...this.pending.values()].filter(
       ({ state }) => state === PendingState.Rejected,
     );
-    if (this.#outbox.detach()) for (const message of refused) this.#forget(message);
+    if (this.#outbox.isAttached) for (const message of refused) this.#forget(message);
     this.#uploads.stop();
     clearTimeout(this.#floodTimer);
     this.#floodTimer = undefined;
     this.kick();
+  }
+
+  /** This tab is about to close: whoever sends gets everything at once. */
+  leave(): void {
+    for (const message of this.#messages.waiting()) {
+      this.#give?.(message, this.#uploads.mediaOf(message.randomId)).catch(() => {}); // or the next one
+    }
   }
 
   /** This tab sends, as at first. */
@@ -283,6 +290,8 @@ export class SendQueue {
   async #handOver(message: PendingMessage, give: GiveMessage): Promise<boolean> {
     const { randomId } = message;
     try {
+      // Written after the other tab has sent it, it would be sent again at the next start.
+      await this.#outbox.written(randomId);
       await give(message, this.#uploads.mediaOf(randomId));
     } catch (cause) {
       const error = UlmeraError.from(cause);

@@ -1,5 +1,5 @@
 import { uuidToString } from "@/schema/ids";
-import { coreLog } from "@/wire/core-logger";
+import { keepTrying } from "../keep-trying";
 import type { ChatStreams } from "./chat-streams";
 import type { SyncContext } from "./context";
 
@@ -18,19 +18,24 @@ export class ShownChats {
     this.#shownIds = shownIds;
   }
 
-  /** After a new beginning or a time without a line. */
-  restore(): void {
+  /** After a new beginning or a time without a line, as long as this stream is open. */
+  restore(isOpen: () => boolean): void {
+    const { chats } = this.#context.world.tables;
+    for (const chatId of this.#shownIds().filter((id) => chats.has(id))) {
+      void this.#restore(chatId, isOpen);
+    }
+  }
+
+  async #restore(chatId: string, isOpen: () => boolean): Promise<void> {
     const { world, hooks } = this.#context;
     const { chats, windows } = world.tables;
-    for (const chatId of this.#shownIds().filter((id) => chats.has(id))) {
-      this.#streams.openChat(chatId).then(
-        () => {
-          const timelineId = uuidToString(chats.get(chatId)?.timelineId);
-          if (timelineId === null || windows.has(timelineId)) return;
-          hooks.onTimelineRecovered?.(timelineId);
-        },
-        (error) => coreLog.warn("chat on screen can't be restored yet", chatId, error),
-      );
+    const isOpened = await keepTrying(
+      () => this.#streams.openChat(chatId),
+      () => isOpen() && chats.has(chatId) && this.#shownIds().includes(chatId),
+    );
+    const timelineId = uuidToString(chats.get(chatId)?.timelineId);
+    if (isOpened && timelineId !== null && !windows.has(timelineId)) {
+      hooks.onTimelineRecovered?.(timelineId);
     }
   }
 

@@ -241,7 +241,7 @@ export class SyncEngine {
       this.#streams.subscribe(this.#context.book.readable());
       this.#focus.streamOpened();
       this.phase.set(SyncPhase.Live);
-      this.#shown.restore();
+      this.#shown.restore(() => this.#channel === channel);
       void this.#recovery.recoverLost().then(() => this.#refreshIfNeeded(channel));
       await channel.read(this.#context.sync, operation).finally(() => {
         if (this.#channel === channel) this.#channel = null;

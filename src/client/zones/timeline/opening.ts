@@ -1,5 +1,7 @@
+import { SingleFlight } from "@/lib/single-flight";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
+import { keepTrying } from "../../keep-trying";
 import { timelineTail } from "../../world/appliers/messages";
 import { emptyWindow, holdsMessage, refreshWindowView } from "../../world/timeline-window";
 import type { World } from "../../world/world";
@@ -84,37 +86,52 @@ export function opening(context: TimelineContext) {
     }
   }
 
+  /** Shows a timeline: from the first unread message, else from the newest. */
+  const open = (timelineId: string, options: OpenOptions = {}): Promise<void> =>
+    run("open", async (_, operation) => {
+      if (!options.background) {
+        lastInteractiveOpenMs.set(Date.now());
+        setTimeout(() => void warmOlderEdge(timelineId), WARM_OLDER_DELAY_MS);
+      }
+      await engine.openTimeline(timelineId);
+      const window = windows.get(timelineId);
+      if (options.preservePosition && window && window.messages.length > 0) return;
+      // The user left the chat meanwhile.
+      if (!timelines.has(timelineId)) return;
+      const tail = timelineTail(world, timelineId);
+      if (tail === 0n) {
+        windows.setKey(timelineId, refreshWindowView(emptyWindow(), tail));
+        return;
+      }
+      const anchorMsgId = options.toTail ? tail : placeToOpen(world, timelineId);
+      const active = window?.slices.findIndex((slice) => holdsMessage(slice, anchorMsgId)) ?? -1;
+      if (window && active >= 0) {
+        windows.setKey(timelineId, refreshWindowView({ ...window, active }, tail));
+      } else {
+        const query = { direction: "around", anchorMsgId } as const;
+        await operation.run(() => loadHistory(timelineId, query));
+      }
+      void repairMissingFiles(timelineId);
+    });
+
+  const reopenings = new SingleFlight<boolean>();
+
   return {
     lastInteractiveOpenMs,
     loadHistory,
+    open,
 
-    /** Shows a timeline: from the first unread message, else from the newest. */
-    open: (timelineId: string, options: OpenOptions = {}) =>
-      run("open", async (_, operation) => {
-        if (!options.background) {
-          lastInteractiveOpenMs.set(Date.now());
-          setTimeout(() => void warmOlderEdge(timelineId), WARM_OLDER_DELAY_MS);
-        }
-        await engine.openTimeline(timelineId);
-        const window = windows.get(timelineId);
-        if (options.preservePosition && window && window.messages.length > 0) return;
-        // The user left the chat meanwhile.
-        if (!timelines.has(timelineId)) return;
-        const tail = timelineTail(world, timelineId);
-        if (tail === 0n) {
-          windows.setKey(timelineId, refreshWindowView(emptyWindow(), tail));
-          return;
-        }
-        const anchorMsgId = options.toTail ? tail : placeToOpen(world, timelineId);
-        const active = window?.slices.findIndex((slice) => holdsMessage(slice, anchorMsgId)) ?? -1;
-        if (window && active >= 0) {
-          windows.setKey(timelineId, refreshWindowView({ ...window, active }, tail));
-        } else {
-          const query = { direction: "around", anchorMsgId } as const;
-          await operation.run(() => loadHistory(timelineId, query));
-        }
-        void repairMissingFiles(timelineId);
-      }),
+    /**
+     * Shows a timeline again that lost its history while it was on screen. Tries until it succeeds,
+     * since nobody opens what is open.
+     */
+    reopen: (timelineId: string) =>
+      reopenings.run(timelineId, () =>
+        keepTrying(
+          () => open(timelineId),
+          () => timelines.has(timelineId),
+        ),
+      ),
 
     /** Loads a message that something refers to; asked for again, it is there. */
     ensureAround: (timelineId: string, msgId: MsgId, limit = ENSURE_AROUND_LIMIT) =>
