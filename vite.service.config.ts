@@ -6,6 +6,7 @@ export default defineConfig({
   resolve: { alias },
   build: {
     ssr: "service/main.ts",
+    copyPublicDir: false,
     outDir: "dist/service",
     target: "node20",
     emptyOutDir: true,

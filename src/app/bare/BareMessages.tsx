@@ -27,6 +27,10 @@ export function BareMessages({ chat }: { chat: Chat }) {
     // Without a line there is what was seen last.
     timeline.open(timelineId).catch(() => {});
   }, [timeline, timelineId]);
+  const newest = messages.at(-1)?.msgId;
+  useEffect(() => {
+    if (newest !== undefined && document.hasFocus()) void timeline.markRead(timelineId, newest);
+  }, [timeline, timelineId, newest]);
   useJumps(timelineId, list);
   return (
     <>
