@@ -8,8 +8,8 @@ import { type SyncRequestInit, SyncRequestQueue } from "./request-queue";
 
 type ChannelHandlers = {
   apply(response: SyncResponse): void | Promise<void>;
-  /** Runs between slices of what is applied; `isIdle` when nothing waits. */
-  settle(isIdle: boolean): Promise<void>;
+  /** Runs after every slice of what is applied. */
+  settle(): Promise<void>;
 };
 
 /** One `Sync` stream, from its first request to its end. */
@@ -24,10 +24,12 @@ export class Channel {
       this.#failure = { error };
       this.end();
     };
-    this.#applier = new BatchApplier(
-      { apply, settle: () => settle(this.#applier.isEmpty), fail },
-      clock,
-    );
+    this.#applier = new BatchApplier({ apply, settle, fail }, clock);
+  }
+
+  /** Everything that arrived is applied. */
+  get isIdle(): boolean {
+    return this.#applier.isEmpty;
   }
 
   send(kind: SyncRequestInit["kind"]): void {

@@ -5,6 +5,7 @@ import { coreLog } from "@/wire/core-logger";
 import { type StreamRef, streamKeyString } from "@/wire/ids";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
+import { keepTrying } from "../keep-trying";
 import type { ChatStreams } from "./chat-streams";
 import type { SyncContext } from "./context";
 import { applyTimelineState } from "./state-answers";
@@ -18,6 +19,7 @@ const troubleOnTheWay: readonly number[] = [
   StatusCode.Unauthenticated,
 ];
 
+/** The user may not read the stream, or it is gone. */
 const isRefusal = ({ code, scope }: UlmeraError): boolean =>
   scope === null ? !troubleOnTheWay.includes(code) : scope !== "auth" && scope !== "rateLimit";
 
@@ -53,21 +55,20 @@ export class StreamRecovery {
       await this.#recoveries.run(key, () =>
         telemetry.run("sync.recoverStream", (operation) => this.#fetch(stream, operation)),
       );
-    } catch (cause) {
-      const error = UlmeraError.from(cause);
+    } catch (error) {
       coreLog.warn("stream recovery failed", key, error);
-      if (!isRefusal(error)) throw error;
+      if (!isRefusal(UlmeraError.from(error))) throw error;
       book.drop(stream);
     }
   }
 
   /**
-   * Tries again what failed before. Whatever fails now waits for the next line, but doesn't break
-   * this one: a single chat that can't be fetched must not stop all others.
+   * Tries again what failed before, while this line is open. It doesn't break the line a second
+   * time: one chat that can't be fetched must not stop all others.
    */
-  async recoverLost(): Promise<void> {
-    for (const stream of [...this.#context.book.lost.values()]) {
-      await this.recover(stream).catch(() => {});
+  recoverLost(isOpen: () => boolean): void {
+    for (const stream of this.#context.book.lost.values()) {
+      void keepTrying(() => this.recover(stream), isOpen);
     }
   }
 

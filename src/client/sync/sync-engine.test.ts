@@ -190,13 +190,13 @@ test("a recovery that fails with the line is made good over the next one", async
   sync.stream.refuse(inTimeline, "cursorInvalid");
   await pass(0);
   expect(engine.phase.get()).toBe(SyncPhase.Reconnecting);
-  await pass(50);
-  // Without a place the stream isn't asked for, or it would begin at its first message.
-  expect(sync.streams[1]?.requests).toContain(`+timeline:${timelineId}[new]`);
-  expect(sync.streams[1]?.requests).not.toContain(`+timeline:${timelineId}[]`);
+  await pass(200);
   expect(hooks.onTimelineRecovered.mock.calls).toEqual([[timelineId]]);
-  // No event told of the messages in between, but the next state counts them.
-  await pass(100);
+  expect(sync.stream.requests).toContain(`+timeline:${timelineId}[new]`);
+  // Without a place the stream isn't asked for, or it would begin at its first message.
+  const requests = sync.streams.flatMap((stream) => stream.requests);
+  expect(requests).not.toContain(`+timeline:${timelineId}[]`);
+  // No event told of the messages in between, but the state behind them counts them.
   expect(unread()).toBe(9);
 });
 

@@ -233,7 +233,7 @@ export class SyncEngine {
       const channel = new Channel(
         {
           apply: (response) => this.#reader.apply(response),
-          settle: (isIdle) => this.#settle(channel, isIdle),
+          settle: () => this.#settle(channel),
         },
         this.#clock,
       );
@@ -241,28 +241,31 @@ export class SyncEngine {
       this.#streams.subscribe(this.#context.book.readable());
       this.#focus.streamOpened();
       this.phase.set(SyncPhase.Live);
-      this.#shown.restore(() => this.#channel === channel);
-      void this.#recovery.recoverLost().then(() => this.#refreshIfNeeded(channel));
+      const isOpen = () => this.#channel === channel;
+      this.#shown.restore(isOpen);
+      this.#recovery.recoverLost(isOpen);
       await channel.read(this.#context.sync, operation).finally(() => {
         if (this.#channel === channel) this.#channel = null;
       });
     });
   }
 
-  async #settle(channel: Channel, isIdle: boolean): Promise<void> {
+  async #settle(channel: Channel): Promise<void> {
     if (this.#context.book.areCursorsDirty) await this.#bootstrap.savePlaces();
-    if (isIdle) this.#refreshIfNeeded(channel);
-  }
-
-  /** The state answer comes before a stream, where no event can overtake it. */
-  #refreshIfNeeded(channel: Channel): void {
-    if (this.#bootstrap.isNeeded) channel.end();
+    this.#refreshIfNeeded(channel);
   }
 
   #timelineRecovered(timelineId: string): void {
     this.#shown.timelineRecovered(timelineId);
+    if (this.#guest) return;
     // No event will count the messages that were missed: the next state does.
-    if (!this.#guest) this.#bootstrap.require("on top");
+    this.#bootstrap.require("on top");
+    if (this.#channel) this.#refreshIfNeeded(this.#channel);
+  }
+
+  /** A state comes before a stream, where no event can overtake it, and once for all losses. */
+  #refreshIfNeeded(channel: Channel): void {
+    if (channel.isIdle && this.#bootstrap.isNeeded) channel.end();
   }
 
   #diagnostics(): object {
