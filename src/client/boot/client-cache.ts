@@ -1,15 +1,16 @@
 import { coreLog } from "@/wire/core-logger";
 import type { CacheKeyProvider } from "../cache/key-providers";
 import { type CacheHandle, openOfflineCache } from "../cache/open-offline-cache";
-import { MemoryStorage } from "../cache/storage";
+import { type CacheStorage, MemoryStorage } from "../cache/storage";
 import { createOutboxStore } from "../queue/outbox-store";
 import type { ClientCore } from "./client-core";
 
 export type ClientCacheOptions = { keys: CacheKeyProvider; selfId: string };
 
 /**
- * What a client keeps on the disk. Any tab may read the world from there when it starts; whatever
- * else lies there belongs to the master. Where nothing can be kept, the client lives in memory.
+ * What a client keeps on the disk. Any tab reads the world from there when it starts, and leaves its
+ * outgoing messages there; all the rest belongs to the master. Where nothing can be kept, the client
+ * lives in memory.
  */
 export class ClientCache {
   readonly #core: ClientCore;
@@ -40,13 +41,10 @@ export class ClientCache {
     try {
       await handle.attach();
       if (!isCurrent()) return;
-      const [records, blobs] = [
-        handle.storage.table("outbox"),
-        handle.storage.blobTable("outboxBlobs"),
-      ];
+      // Again: a storage of another schema has just been emptied.
+      this.#attachOutbox(handle.storage);
       cursors.swap(handle.cursorStorage);
       storage.swap(handle.storage);
-      queue.attachOutbox(createOutboxStore(records, blobs));
       await queue.restore();
       for (const each of Object.values(intents)) if (isCurrent()) await each.restore();
     } catch (error) {
@@ -72,10 +70,17 @@ export class ClientCache {
   #open({ keys, selfId: userId }: ClientCacheOptions): Promise<void> {
     const { world, telemetry } = this.#core;
     return telemetry.run("cache.initialize", async (operation) => {
-      const parent = operation.context;
-      this.#handle = await openOfflineCache({ world, userId, keys, telemetry, parent });
+      this.#handle = await openOfflineCache({
+        ...{ world, userId, keys, telemetry, parent: operation.context },
+        onStorage: (storage) => this.#attachOutbox(storage),
+      });
       operation.event("cache.hydrated", { entries: this.#handle.hydrated });
     });
+  }
+
+  #attachOutbox(storage: CacheStorage): void {
+    const [records, blobs] = [storage.table("outbox"), storage.blobTable("outboxBlobs")];
+    this.#core.queue.attachOutbox(createOutboxStore(records, blobs));
   }
 }
 

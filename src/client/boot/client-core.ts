@@ -81,7 +81,7 @@ export class ClientCore {
         onNewsRemoved: (postId) => this.zones.news.applyRemoved(postId),
         onMessageApplied: (randomId) => this.queue.confirm(randomId),
         onMembershipGranted: (chatId) => this.#openChat(chatId),
-        onTimelineRecovered: (timelineId) => this.#reloadTimeline(timelineId),
+        onTimelineRecovered: (timelineId) => void this.zones.timeline.reopen(timelineId),
       },
     });
     this.queue = new SendQueue({
@@ -141,11 +141,5 @@ export class ClientCore {
     this.engine
       .openChat(chatId)
       .catch((error) => coreLog.warn("openChat after membership failed", chatId, error));
-  }
-
-  #reloadTimeline(timelineId: string): void {
-    this.zones.timeline
-      .open(timelineId)
-      .catch((error) => coreLog.warn("history can't be loaded again yet", timelineId, error));
   }
 }

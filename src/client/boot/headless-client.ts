@@ -127,6 +127,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     },
     async stop() {
       telemetry.event("client.stop");
+      queue.leave();
       end();
     },
     async signOut() {

@@ -25,6 +25,8 @@ export function createMasterDuties({ engine, queue, intents, supervisor, telemet
       queue.adopt(message, media),
     takeIntent: (kind: keyof typeof intents, key: string, value: unknown) =>
       intents[kind].adopt(key, value as never),
+    /** A tab was closed before it could give its messages away. */
+    restoreMessages: () => queue.restore(),
     discardPending: (randomId: string) => queue.discard(randomId),
     retryPending: (randomId: string) => queue.retry(randomId),
     /** True for the first tab that wants to tell the user. */

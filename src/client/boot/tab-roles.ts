@@ -85,8 +85,11 @@ export class TabRoles {
   }
 
   #beginTurn(): () => boolean {
-    this.#options.role.set(TabRole.Unknown);
+    const { role, core, ask } = this.#options;
+    role.set(TabRole.Unknown);
     for (const end of this.#ends.splice(0).reverse()) end();
+    // Whoever is the master next gets the messages: this tab too has older ones to send first.
+    core.queue.follow((message, media) => ask("takeMessage", message, media));
     const turn = ++this.#turn;
     return () => turn === this.#turn;
   }
@@ -145,11 +148,11 @@ export class TabRoles {
 
   #follow(links: TabLinks, isCurrent: () => boolean): void {
     const { core, screen, registry, ask, role, onNewMaster } = this.#options;
-    const { queue, intents } = core;
+    const { intents } = core;
     links.bridge.start(TabRole.Slave, registry);
     this.#mirror(TabRole.Slave, links, screen.ofMaster);
     role.set(TabRole.Slave);
-    queue.follow((message, media) => ask("takeMessage", message, media));
+    void ask("restoreMessages");
     for (const kind of ["reads", "draftIntents", "reactionIntents"] as const) {
       void intents[kind].handOver((key, value) => ask("takeIntent", kind, key, value), isCurrent);
     }

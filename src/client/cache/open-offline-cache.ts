@@ -22,6 +22,8 @@ export type OfflineCacheOptions = {
   telemetry: OperationTelemetry;
   /** The operation that opens the cache. */
   parent?: TraceCarrier;
+  /** Gets the storage before the world is read, which may take a moment. */
+  onStorage?(storage: CacheStorage): void;
 };
 
 export type CacheHandle = {
@@ -48,6 +50,7 @@ export async function openOfflineCache(options: OfflineCacheOptions): Promise<Ca
   const { world, userId, keys, telemetry, parent } = options;
   const sealed = new SealedStorage(openBackend(cacheLayout(userId)), keys);
   const storage = instrumentStorage(sealed, telemetry, parent);
+  options.onStorage?.(storage);
   const hydrated = await hydrateIfReadable(world, storage, telemetry);
   const persistence = persistOnChange(world, storage, telemetry);
   let isAttached = false;
