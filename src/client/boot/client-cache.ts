@@ -71,7 +71,11 @@ export class ClientCache {
     const { world, telemetry } = this.#core;
     return telemetry.run("cache.initialize", async (operation) => {
       this.#handle = await openOfflineCache({
-        ...{ world, userId, keys, telemetry, parent: operation.context },
+        world,
+        userId,
+        keys,
+        telemetry,
+        parent: operation.context,
         onStorage: (storage) => this.#attachOutbox(storage),
       });
       operation.event("cache.hydrated", { entries: this.#handle.hydrated });

@@ -4,7 +4,7 @@ import { uuidToString } from "@/schema/ids";
 import { OperationTelemetry, type TelemetrySink } from "@/telemetry/operations";
 import { coreLog } from "@/wire/core-logger";
 import type { AuthLostListener, RpcAuth } from "@/wire/interceptors/auth";
-import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
+import { createRpcClients } from "@/wire/rpc-clients";
 import { createRpcTransport } from "@/wire/rpc-transport";
 import { SocketSupervisor, type SupervisorOptions } from "@/wire/socket-supervisor";
 import { StatusCode } from "@/wire/status-error";
@@ -45,7 +45,6 @@ export class ClientCore {
   readonly telemetry: OperationTelemetry;
   readonly world = new World();
   readonly supervisor: SocketSupervisor | null;
-  readonly rpc: RpcClients;
   /** Keeps the sync cursors while there is no offline cache. */
   readonly cursorStorage: CursorStore;
   readonly cursors: CursorDelegate;
@@ -63,12 +62,12 @@ export class ClientCore {
     this.telemetry = telemetry;
     this.supervisor = options.createSocket ? null : new SocketSupervisor(options.reconnectBackoff);
     this.#transport = createRpcTransport(options, this.supervisor);
-    this.rpc = createRpcClients(this.#transport);
+    const rpc = createRpcClients(this.#transport);
     this.cursorStorage = options.cursorStorage ?? new MemoryCursorStore();
     this.cursors = new CursorDelegate(this.cursorStorage);
     this.engine = new SyncEngine({
       world,
-      sync: this.rpc.sync,
+      sync: rpc.sync,
       storage: this.cursors,
       guest: options.guest,
       telemetry,
@@ -97,7 +96,7 @@ export class ClientCore {
     this.zones = createZones({
       ...options,
       world,
-      rpc: this.rpc,
+      rpc,
       engine: this.engine,
       queue: this.queue,
       intents: () => this.intents,

@@ -46,7 +46,14 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
   const ask = askThrough(call);
   const focus = new OwnFocus((current) => void ask("setFocus", links?.tabId ?? "", current));
   const roles = new TabRoles({
-    ...{ core, cache, screen, links, registry, ask, role, isGuest },
+    role,
+    core,
+    cache,
+    screen,
+    links,
+    registry,
+    ask,
+    isGuest,
     onNewMaster: () => focus.tell(),
   });
 

@@ -37,9 +37,7 @@ export function createMasterDuties({ engine, queue, intents, supervisor, telemet
     },
 
     retryConnection: () => supervisor?.retryNow(),
-    /** The last word of a tab on what it shows counts. */
     setFocus: (tabId: string, shown: TabFocus) => focus.set(tabId, shown),
-    clearFocus: () => focus.clear(),
   };
 }
 

@@ -25,8 +25,10 @@ export function announceRefusals(options: RefusalOptions): Unsubscribe {
 
   const announce = async (randomId: string) => {
     const error = pendingMessages.get(randomId)?.error;
-    if (!error || isOver || !(await claim(randomId)) || isOver) return;
-    notify({ kind: "messageRejected", randomId, error });
+    if (!error || isOver) return;
+    // When the master goes, the next one sends the message again.
+    const isFirst = await claim(randomId).catch(() => false);
+    if (isFirst && !isOver) notify({ kind: "messageRejected", randomId, error });
   };
   const follow = (randomId: string) => {
     const message = pendingMessages.get(randomId);

@@ -45,7 +45,7 @@ export class OwnFocus {
   }
 }
 
-/** Lets the engine know what all tabs show. */
+/** Lets the engine know what all tabs show. Each tab's last word counts, however often it comes. */
 export class FocusOfTabs {
   readonly #engine: Pick<SyncEngine, "showChat" | "hideChat" | "setPresenceInterest">;
   readonly #tabs = new Map<string, TabFocus>();
@@ -63,11 +63,5 @@ export class FocusOfTabs {
       const userIds = focus.interests.get(source) ?? [];
       this.#engine.setPresenceInterest(`${tabId} ${source}`, userIds);
     }
-  }
-
-  /** Another tab is the master, and hears from them all. */
-  clear(): void {
-    for (const tabId of this.#tabs.keys()) this.set(tabId, NO_FOCUS);
-    this.#tabs.clear();
   }
 }

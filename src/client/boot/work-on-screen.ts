@@ -18,16 +18,19 @@ function showBoth<Row>(
   sources: readonly [TableStore<Row>, TableStore<Row>],
   join: (first: Row, second: Row) => Row,
 ): void {
-  const follow = (changed?: string) => {
-    const all = [shown, ...sources].flatMap((table) => [...table.keys()]);
-    for (const key of changed === undefined ? new Set(all) : [changed]) {
-      const [first, second] = sources.map((table) => table.get(key));
-      const row = first && second ? join(first, second) : (first ?? second);
-      if (row === undefined) shown.delKey(key);
-      else shown.setKey(key, row);
-    }
+  const follow = (key: string) => {
+    const [first, second] = sources.map((table) => table.get(key));
+    const row = first && second ? join(first, second) : (first ?? second);
+    if (row === undefined) shown.delKey(key);
+    else shown.setKey(key, row);
   };
-  for (const source of sources) source.listen(follow);
+  const followAll = () => {
+    const keys = [shown, ...sources].flatMap((table) => [...table.keys()]);
+    for (const key of new Set(keys)) follow(key);
+  };
+  for (const source of sources) {
+    source.listen((changed) => (changed === undefined ? followAll() : follow(changed)));
+  }
 }
 
 /**
