@@ -86,7 +86,8 @@ export class StreamRecovery {
     const { world, sync, book, answerOf } = this.#context;
     const request = { timelineId: uuidFromString(stream.id) };
     const state = await answerOf(sync.getTimelineState(request, operation.options()));
-    if (!book.follows(stream)) return;
+    // Left meanwhile, or found again by a new beginning, with its history.
+    if (!book.lost.has(streamKeyString(stream))) return;
     // What was missed leaves a hole of unknown size in the history.
     world.tables.windows.delKey(stream.id);
     applyTimelineState(world, stream.id, state);

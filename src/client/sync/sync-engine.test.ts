@@ -1,7 +1,10 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { ChatKind, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
-import type { GetUserStateResponseSchema } from "@proto/ulmera/v1/events/service_pb";
+import {
+  GetTimelineStateResponseSchema,
+  type GetUserStateResponseSchema,
+} from "@proto/ulmera/v1/events/service_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { coreLogger, LogLevel } from "@/wire/core-logger";
@@ -198,6 +201,29 @@ test("a recovery that fails with the line is made good over the next one", async
   expect(requests).not.toContain(`+timeline:${timelineId}[]`);
   // No event told of the messages in between, but the state behind them counts them.
   expect(unread()).toBe(9);
+});
+
+test("a recovery that a new beginning overtook leaves the new history alone", async () => {
+  await engine.start();
+  await engine.openChat(chatId);
+  let answer = () => {};
+  vi.spyOn(sync, "getTimelineState").mockImplementationOnce(
+    () =>
+      new Promise((resolve) => {
+        answer = () => resolve(create(GetTimelineStateResponseSchema));
+      }),
+  );
+  sync.stream.refuse(inTimeline, "cursorExpired");
+  await pass(0);
+  sync.stream.break(lineLost);
+  await pass(100);
+  sync.stream.refuse(USER_STREAM, "cursorExpired");
+  await pass(100);
+  expect(sync.streams).toHaveLength(3);
+  world.tables.windows.setKey(timelineId, emptyWindow());
+  answer();
+  await pass(0);
+  expect(world.tables.windows.has(timelineId)).toBe(true);
 });
 
 test("only a refusal ends a stream that can't be recovered", async () => {
