@@ -20,8 +20,9 @@ export const readingMethods: Handlers<typeof TimelineService> = {
     if (moveMark(tx, me, timelineId, Number(lastReadMsgId))) {
       const value = { userId: idOf(me), lastReadMsgId };
       tx.toTimeline(timelineId, { case: "readBoundaryMoved", value });
-      tellReadState(tx, me, timelineId);
     }
+    // Also when nothing moved: the answer overtakes messages that the client has yet to count.
+    tellReadState(tx, me, timelineId);
     return { readState: readStateOf(tx, me, timelineId) };
   },
 
