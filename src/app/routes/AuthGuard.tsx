@@ -1,8 +1,9 @@
 import { Fragment, type ReactNode } from "react";
-import { Navigate, useLocation } from "react-router";
+import { useLocation } from "react-router";
 import { withReturnPath } from "@/identity/auth-urls";
 import { useSession } from "@/identity/identity";
 import { AuthLoadingPage } from "@/identity/screens/entry";
+import { Redirect } from "@/shell/routes/Redirect";
 import { isReturnablePath } from "@/shell/routes/returnable-path";
 
 /** Lets only signed-in users through; others sign in first and come back when the link allows it. */
@@ -13,5 +14,5 @@ export function AuthGuard({ children }: { children: ReactNode }) {
   if (user) return <Fragment key={user.id}>{children}</Fragment>;
   if (isLoading) return <AuthLoadingPage />;
   const returnPath = isReturnablePath(pathname) ? pathname + search : null;
-  return <Navigate to={withReturnPath("/auth", returnPath)} replace />;
+  return <Redirect to={withReturnPath("/auth", returnPath)} />;
 }

@@ -1,4 +1,4 @@
-import { Navigate, useLocation } from "react-router";
+import { useLocation } from "react-router";
 import { inviteCodeFromUrl } from "@/identity/auth-urls";
 import { useAuthFlowState, useSession } from "@/identity/identity";
 import {
@@ -8,6 +8,7 @@ import {
 } from "@/identity/resume-flows";
 import { AuthLoadingPage } from "@/identity/screens/entry";
 import { useValue } from "@/lib/store/hooks";
+import { Redirect } from "@/shell/routes/Redirect";
 
 /** Sends whoever opens the page without an address to where he left off. */
 export function StartGate() {
@@ -19,10 +20,10 @@ export function StartGate() {
   const { search } = useLocation();
   if (isLoading) return <AuthLoadingPage />;
   // Nothing that the service could say about flows changes this: the app opens without a line.
-  if (isAuthenticated && !isSecurityContinued) return <Navigate to="/app" replace />;
+  if (isAuthenticated && !isSecurityContinued) return <Redirect to="/app" />;
   if (!isFlowResumed || !isSecurityResumed) return <AuthLoadingPage />;
-  if (isSecurityContinued) return <Navigate to="/security" replace />;
-  if (flow?.status === "pending") return <Navigate to="/flow" replace />;
+  if (isSecurityContinued) return <Redirect to="/security" />;
+  if (flow?.status === "pending") return <Redirect to="/flow" />;
   // The form reads the code from the address too.
-  return <Navigate to={inviteCodeFromUrl() ? `/register${search}` : "/auth"} replace />;
+  return <Redirect to={inviteCodeFromUrl() ? `/register${search}` : "/auth"} />;
 }

@@ -8,7 +8,7 @@ import { useValue } from "@/lib/store/hooks";
 import { Button } from "@/ui/controls/Button";
 import { AuthLoadingPage } from "../frame/AuthLoadingPage";
 import { AuthPageShell } from "../frame/AuthPageShell";
-import { authRoute, LeaveSignedIn, Redirect } from "../frame/navigation";
+import { authRoute, LeaveFor, LeaveSignedIn } from "../frame/navigation";
 import { UnreachablePage } from "../frame/UnreachablePage";
 import { BackToLoginButton, useAbandon } from "./BackToLoginButton";
 import { BlockedStep } from "./BlockedStep";
@@ -45,7 +45,7 @@ export function AuthFlowPage() {
     // Without a service nobody knows whether there is a flow: it may go on once there is one.
     if (!state && isLoading) return <AuthLoadingPage />;
     if (!state && !config) return <UnreachablePage />;
-    return <Redirect to={authRoute("/auth")} />;
+    return <LeaveFor to={authRoute("/auth")} />;
   }
   if (state.status !== "pending") return <ExpiredFlow />;
   // The service may have steps that this page doesn't know yet.

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
-import { Navigate, type NavigateOptions, useNavigate } from "react-router";
+import { type NavigateOptions, useNavigate } from "react-router";
 import { authReturnPath, withReturnPath } from "@/identity/auth-urls";
+import { Redirect } from "@/shell/routes/Redirect";
 
 type AuthPath = "/auth" | "/register" | "/forgot-password" | "/flow" | "/security";
 
@@ -26,10 +27,10 @@ export function useGo() {
  * Leaves for the first address it was given. Drawn once more while the router is on its way, a
  * screen would read its return path from the new address, which has none.
  */
-export function Redirect({ to }: { to: string }) {
+export function LeaveFor({ to }: { to: string }) {
   const [target] = useState(to);
-  return <Navigate to={target} replace />;
+  return <Redirect to={target} />;
 }
 
 /** Where signing in ends: at the link that began it, else in the app. */
-export const LeaveSignedIn = () => <Redirect to={authReturnPath() ?? "/app"} />;
+export const LeaveSignedIn = () => <LeaveFor to={authReturnPath() ?? "/app"} />;
