@@ -63,11 +63,7 @@ function overlay(lower: WindowSlice, upper: WindowSlice): WindowSlice {
   const start = firstIdOf(lower);
   const before = Math.max(0, Number(firstIdOf(upper) - start));
   const after = Number(lastIdOf(upper) - start) + 1;
-  return {
-    messages: [
-      ...(before < lower.messages.length ? lower.messages.slice(0, before) : lower.messages),
-      ...upper.messages,
-      ...lower.messages.slice(after),
-    ],
-  };
+  const { messages } = lower;
+  const head = before < messages.length ? messages.slice(0, before) : messages;
+  return { messages: head.concat(upper.messages, messages.slice(after)) };
 }
