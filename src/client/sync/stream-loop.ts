@@ -11,7 +11,7 @@ import { RedialPace } from "./redial-pace";
 /** How a stream ended; a reason says that the service refuses the session. */
 type Ending = "clean" | "broken" | { refused: AuthLostReason };
 
-export type Run = { isCurrent(): boolean };
+export type Run = { generation: number; isCurrent(): boolean };
 
 /**
  * Keeps one stream open after another:
@@ -48,8 +48,8 @@ export class StreamLoop {
       const ending = await this.#endingOf(stream());
       if (!run.isCurrent()) return;
       if (typeof ending === "object") {
-        // What was refused may be the old session, when a new one came while the answer was on its way.
-        if (renewalsBefore === this.#renewals) await this.#park(ending.refused);
+        // Renewed while the answer was on its way, the session that was refused is the old one.
+        if (renewalsBefore === this.#renewals) await this.#park(run, ending.refused);
         pace = new RedialPace();
         continue;
       }
@@ -104,9 +104,9 @@ export class StreamLoop {
     });
   }
 
-  async #park(reason: AuthLostReason): Promise<void> {
+  async #park(run: Run, reason: AuthLostReason): Promise<void> {
     const { telemetry, hooks } = this.#context;
-    telemetry.event("sync.authLost", { reason });
+    telemetry.event("sync.authLost", { generation: run.generation, reason });
     this.#isParked = true;
     this.#phase.set(SyncPhase.Reconnecting);
     await new Promise<void>((resolve) => {
@@ -115,6 +115,6 @@ export class StreamLoop {
       hooks.onAuthLost?.(reason, "");
     });
     this.#isParked = false;
-    telemetry.event("sync.authResumed");
+    if (run.isCurrent()) telemetry.event("sync.authResumed");
   }
 }

@@ -17,7 +17,7 @@ import { PresenceFocus } from "./presence-focus";
 import { ResponseReader } from "./response-reader";
 import { ShownChats } from "./shown-chats";
 import { StreamBook } from "./stream-book";
-import { StreamLoop } from "./stream-loop";
+import { type Run, StreamLoop } from "./stream-loop";
 import { StreamRecovery } from "./stream-recovery";
 import type { SyncHooks } from "./sync-hooks";
 
@@ -98,7 +98,8 @@ export class SyncEngine {
   async start(): Promise<void> {
     if (this.#isRunning) return;
     const { telemetry, world } = this.#context;
-    const run = this.#generation;
+    const generation = this.#generation;
+    const run = { generation, isCurrent: () => generation === this.#generation };
     this.#isRunning = true;
     telemetry.event("sync.started");
     const typingTimer = setInterval(() => pruneTyping(world, Date.now()), TYPING_PRUNE_MS);
@@ -109,10 +110,9 @@ export class SyncEngine {
       () => this.#focus.detach(),
       watchPage(() => this.nudge()),
     ];
-    if (this.#guest) await this.#beginAsGuest(this.#guest);
+    if (this.#guest) await this.#beginAsGuest(this.#guest, run);
     else await this.#begin(run);
-    const isCurrent = () => this.#isCurrent(run);
-    if (isCurrent()) void this.#loop.run({ isCurrent }, () => this.#stream(run));
+    if (run.isCurrent()) void this.#loop.run(run, () => this.#stream(run));
   }
 
   async stop(): Promise<void> {
@@ -183,10 +183,6 @@ export class SyncEngine {
     this.#focus.setInterest(source, userIds);
   }
 
-  #isCurrent(run: number): boolean {
-    return this.#isRunning && run === this.#generation;
-  }
-
   async #answerOf<Answer>(call: Promise<Answer>): Promise<Answer> {
     const run = this.#generation;
     const answer = await call;
@@ -194,20 +190,20 @@ export class SyncEngine {
     return answer;
   }
 
-  async #begin(run: number): Promise<void> {
+  async #begin(run: Run): Promise<void> {
     await this.#bootstrap.loadPlaces();
-    if (!this.#isCurrent(run)) return;
+    if (!run.isCurrent()) return;
     this.phase.set(SyncPhase.Bootstrapping);
     try {
       await this.#bootstrap.run();
     } catch (error) {
-      if (!this.#isCurrent(run)) return;
+      if (!run.isCurrent()) return;
       const { message } = UlmeraError.from(error);
       coreLog.warn("bootstrap failed at start (offline?), deferred to channel", message);
     }
   }
 
-  async #beginAsGuest(guest: { selfId: string; timelineId: string }): Promise<void> {
+  async #beginAsGuest(guest: { selfId: string; timelineId: string }, run: Run): Promise<void> {
     const { world, book } = this.#context;
     this.phase.set(SyncPhase.Bootstrapping);
     world.reset();
@@ -217,18 +213,18 @@ export class SyncEngine {
       await this.#streams.openTimeline(guest.timelineId);
     } catch (error) {
       // Stopped, so that another start can try again.
-      await this.stop();
+      if (run.isCurrent()) await this.stop();
       throw error;
     }
   }
 
   /** Opens a stream and reads it to its end, with the state before it if that is needed. */
-  #stream(run: number): Promise<void> {
+  #stream(run: Run): Promise<void> {
     return this.#context.telemetry.run("sync.runChannel", async (operation) => {
       if (this.#bootstrap.isNeeded) {
         this.phase.set(SyncPhase.Bootstrapping);
         await this.#bootstrap.run();
-        if (!this.#isCurrent(run)) return;
+        if (!run.isCurrent()) return;
       }
       const channel = new Channel(
         {
@@ -275,7 +271,7 @@ export class SyncEngine {
       running: this.#isRunning,
       generation: this.#generation,
       subscriptions: [...book.desired.keys()],
-      sequences: Object.fromEntries(book.lastSeq),
+      sequences: Object.fromEntries([...book.lastSeq].map(([key, seq]) => [key, String(seq)])),
       // A cursor lets its bearer read on, so only its size is told.
       cursors: [...book.cursors].map(([key, { length }]) => ({ key, bytes: length })),
       presenceFocus: this.#focus.current,
