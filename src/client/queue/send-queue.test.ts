@@ -164,17 +164,61 @@ test("a message delivered before it was stored isn't stored any more", async () 
   const records = storage.table("outbox");
   const slow = {
     ...records,
-    set: (key: string, value: Uint8Array) => later(records.set(key, value)),
-  };
-  const later = async (write: Promise<void>) => {
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    await write;
+    async set(key: string, value: Uint8Array) {
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      await records.set(key, value);
+    },
   };
   const queue = openQueue();
   queue.attachOutbox(createOutboxStore(slow, storage.blobTable("outboxBlobs")));
   queue.enqueue(chat, request("a"));
   await pass(200);
   expect([arrived, await records.getAll()]).toEqual([["a"], {}]);
+});
+
+test("a message delivered while the outbox is read isn't sent again", async () => {
+  const store = outbox();
+  const queue = openQueue();
+  queue.attachOutbox({
+    ...store,
+    async loadAll() {
+      const stored = await store.loadAll();
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return stored;
+    },
+  });
+  failures = [lineLost];
+  queue.enqueue(chat, request("a"));
+  await pass(0);
+  const restored = queue.restore();
+  await pass(1000);
+  await restored;
+  await pass(0);
+  expect(arrived).toEqual(["a"]);
+});
+
+test("messages of one moment keep their order, in whatever order they were stored", async () => {
+  const [second, first] = [randomUuid(), randomUuid()].sort() as [string, string];
+  failures = [lineLost];
+  const before = openQueue();
+  before.attachOutbox(outbox());
+  for (const [id, text] of [
+    [first, "first"],
+    [second, "second"],
+  ] as const) {
+    before.enqueue(chat, { ...request(text), randomId: uuidFromString(id) });
+  }
+  await pass(0);
+  before.stop();
+
+  const after = openQueue();
+  const store = outbox();
+  const byId = async () =>
+    (await store.loadAll()).sort((a, b) => (a.message.randomId < b.message.randomId ? -1 : 1));
+  after.attachOutbox({ ...store, loadAll: byId });
+  await after.restore();
+  await pass(0);
+  expect(arrived).toEqual(["first", "second"]);
 });
 
 const uploaded = (name: string) =>

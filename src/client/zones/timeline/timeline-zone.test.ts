@@ -145,6 +145,11 @@ test("pages that come together both stay, unless the chat was left meanwhile", a
   world.dropTimeline(timelineId);
   await late;
   expect(window()).toBeUndefined();
+
+  know({ last: 90 });
+  openTimeline.mockImplementationOnce(async () => world.dropTimeline(timelineId));
+  await zone.open(timelineId);
+  expect(window()).toBeUndefined();
 });
 
 test("a message that something refers to is fetched once, and again when it was lost", async () => {
