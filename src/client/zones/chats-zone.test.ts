@@ -4,7 +4,7 @@ import { WebSocket } from "ws";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { WSRPC_SUBPROTOCOL } from "@/wire/frames";
 import { startTestService, type TestService, type TestUser } from "../../../service/testing";
-import { ClientCore } from "../client-core";
+import { ClientCore } from "../boot/client-core";
 import { World } from "../world/world";
 import { ChatsZone } from "./chats-zone";
 import { MediaZone } from "./media-zone";
@@ -120,9 +120,9 @@ test("who leaves a chat and joins again sees its messages and gets new ones", as
     auth: { getToken: () => service.tokenOf(oleg) },
     createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
   });
-  await client.start();
-  const { world, timeline } = client;
-  const chats = new ChatsZone(world, client.rpc.chat, client.engine);
+  await client.engine.start();
+  const { world } = client;
+  const { chats, timeline } = client.zones;
   const expected: string[] = [];
   for (const text of ["first", "second", "third"]) {
     await chats.join(chatId);
@@ -144,5 +144,5 @@ test("who leaves a chat and joins again sees its messages and gets new ones", as
       false,
     ]);
   }
-  await client.stop();
+  client.end();
 });
