@@ -78,6 +78,11 @@ for (const language of ["en", "ru"]) {
       .getByRole("button", { name: readTexts(language)["ulmera.settings.logout.confirm"] })
       .nth(1)
       .click();
+    // Who leaves by himself isn't told that his session was taken from him.
+    await expect(page.getByRole("link")).toHaveCount(2);
+    await expect(
+      page.getByText(readTexts(language)["ulmera.auth.sessionRevoked"] ?? ""),
+    ).toHaveCount(0);
     await visitor.follow("ulmera.auth.login.forgotPassword");
     await visitor.fill("ulmera.auth.forgot.emailPlaceholder", email);
     await visitor.press("ulmera.auth.forgot.submit");

@@ -65,7 +65,8 @@ export const appPassRejectionHandler = (
 ) =>
   createPassRejectionHandler({
     refreshSession: () => iam.auth.refreshSession(),
-    getSelfId: auth.getSelfId,
+    // The service refuses the pass of a user who signs out before his session has ended here.
+    getSelfId: () => (iam.auth.isSigningOut ? null : auth.getSelfId()),
     onRejected: (reason) => appTelemetry.event("auth.pass.rejected", { reason }),
     onSessionEnded(reason) {
       appTelemetry.event("auth.session.lost", { reason });

@@ -64,6 +64,9 @@ const resultType = (answer: IamAnswer) =>
  * makes an operation throw, except signing out.
  */
 export class IamAuthClient extends SessionKeeper {
+  /** The user is leaving: whatever the service refuses from now on is no news to him. */
+  isSigningOut = false;
+
   signInWithPassword(input: Contact & { password: string }): Promise<AuthResult> {
     return this.#signIn(iamApi.auth.signInWithPassword, input);
   }
@@ -269,6 +272,7 @@ export class IamAuthClient extends SessionKeeper {
   async signOut(): Promise<IamOutcome> {
     await this.ready;
     let outcome: IamOutcome = { error: null };
+    this.isSigningOut = true;
     if (this.session) {
       try {
         outcome = await this.#tell(iamApi.auth.signOut, {});
@@ -277,6 +281,7 @@ export class IamAuthClient extends SessionKeeper {
       }
     }
     await this.setSession(null, "SIGNED_OUT");
+    this.isSigningOut = false;
     return outcome;
   }
 
