@@ -4,7 +4,7 @@ import type { UlmeraError } from "@/wire/ulmera-error";
 /** An upload that was ended on this side. */
 const ABORTED = -1;
 
-const linePassing: readonly number[] = [
+const passingCodes: readonly number[] = [
   ABORTED,
   StatusCode.Unavailable,
   StatusCode.DeadlineExceeded,
@@ -26,7 +26,7 @@ export function meaningOf({ code, scope, message }: UlmeraError): FailureMeaning
   // After a sleep the token is old, and a new one may take a moment.
   if (code === StatusCode.Unauthenticated) return "passing";
   if (scope !== null) return "refused";
-  if (linePassing.includes(code) || fileStoreTrouble.test(message)) return "passing";
+  if (passingCodes.includes(code) || fileStoreTrouble.test(message)) return "passing";
   return code === StatusCode.Unknown ? "unclear" : "refused";
 }
 

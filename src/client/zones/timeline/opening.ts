@@ -7,12 +7,13 @@ import { emptyWindow, holdsMessage, refreshWindowView } from "../../world/timeli
 import type { World } from "../../world/world";
 import type { TimelineContext } from "./context";
 import { historyLoader } from "./history";
+import { missingFilesRepair } from "./missing-files";
 import { type MsgId, toMsgId } from "./msg-id";
+import { whileLoaded } from "./while-loaded";
 
 const ENSURE_AROUND_LIMIT = 10;
 const WARM_OLDER_DELAY_MS = 300;
 const WARM_OLDER_LIMIT = 30;
-const REPAIR_PASSES = 5;
 
 export type OpenOptions = {
   /** Loaded ahead, not asked for by the user. */
@@ -26,23 +27,13 @@ export type OpenOptions = {
 /** What brings a timeline's messages into its window, and the window to the right place. */
 export function opening(context: TimelineContext) {
   const { world, engine, run } = context;
-  const { windows, timelines, files } = world.tables;
+  const { windows, timelines } = world.tables;
   const loadHistory = historyLoader(context);
   /** When the user last opened a timeline, in epoch milliseconds: loading ahead gives way to it. */
   const lastInteractiveOpenMs = new ValueStore(0);
-  const ensuredAround = new Map<string, Set<bigint>>();
-  const filesRepaired = new Set<string>();
-
-  // What was loaded once is gone with its window.
-  windows.listen((changed) => {
-    const timelineIds = changed === undefined ? timelinesSeen() : [changed];
-    for (const timelineId of timelineIds) {
-      if (windows.has(timelineId)) continue;
-      ensuredAround.delete(timelineId);
-      filesRepaired.delete(timelineId);
-    }
-  });
-  const timelinesSeen = () => new Set([...ensuredAround.keys(), ...filesRepaired]);
+  const ensuredAround = whileLoaded<Set<bigint>>(windows);
+  const repairMissingFiles = missingFilesRepair(context, loadHistory);
+  const reopenings = new SingleFlight<boolean>();
 
   /** Loads what comes into view when the user scrolls up. */
   async function warmOlderEdge(timelineId: string): Promise<void> {
@@ -56,34 +47,6 @@ export function opening(context: TimelineContext) {
     } as const;
     // It was only meant to save the user a wait.
     await loadHistory(timelineId, query).catch(() => {});
-  }
-
-  /** The first message on screen with a file that nobody has described. */
-  const messageWithoutFile = (timelineId: string) =>
-    windows
-      .get(timelineId)
-      ?.messages.find(({ msgId, fileIds }) => msgId > 0n && fileIds.some(isUnknownFile))?.msgId;
-  const isUnknownFile = (id: Parameters<typeof uuidToString>[0]) => {
-    const fileId = uuidToString(id);
-    return fileId !== null && !files.has(fileId);
-  };
-
-  /** A window from the offline cache may name files that the cache has lost. */
-  async function repairMissingFiles(timelineId: string): Promise<void> {
-    if (filesRepaired.has(timelineId)) return;
-    filesRepaired.add(timelineId);
-    for (let pass = 0; pass < REPAIR_PASSES; pass++) {
-      const anchorMsgId = messageWithoutFile(timelineId);
-      if (anchorMsgId === undefined) return;
-      const query = { direction: "around", anchorMsgId, activate: false } as const;
-      try {
-        await loadHistory(timelineId, query);
-      } catch {
-        return;
-      }
-      // The service doesn't have it either.
-      if (messageWithoutFile(timelineId) === anchorMsgId) return;
-    }
   }
 
   /** Shows a timeline: from the first unread message, else from the newest. */
@@ -113,8 +76,6 @@ export function opening(context: TimelineContext) {
       }
       void repairMissingFiles(timelineId);
     });
-
-  const reopenings = new SingleFlight<boolean>();
 
   return {
     lastInteractiveOpenMs,
