@@ -160,6 +160,18 @@ test("a reload sends what wasn't sent, in its order, and nothing else", async ()
   expect(await outbox().loadAll()).toEqual([]);
 });
 
+test("a refused message is there after a reload, unless its chat is gone", async () => {
+  const chatGone = domain({ case: "notFound", value: {} });
+  failures = [banned, new UlmeraError(StatusCode.NotFound, "timeline", chatGone)];
+  const queue = openQueue();
+  queue.attachOutbox(outbox());
+  for (const text of ["a", "b"]) queue.enqueue(chat, request(text));
+  await pass(0);
+  expect(queue.byTimeline(chat)).toHaveLength(2);
+  const stored = await outbox().loadAll();
+  expect(stored.map(({ message }) => message.request.text?.text)).toEqual(["a"]);
+});
+
 test("a message delivered before it was stored isn't stored any more", async () => {
   const records = storage.table("outbox");
   const slow = {

@@ -349,6 +349,8 @@ export class SendQueue {
     coreLog.warn("send rejected", { randomId, message: error.message });
     this.#unclearFailures.delete(randomId);
     this.#messages.change(randomId, { state: PendingState.Rejected, error });
+    // Its chat is gone. Nobody could take the message back, and every start would fail with it anew.
+    if (error.scope === "notFound") this.#outbox.remove(randomId);
     return true;
   }
 
