@@ -18,3 +18,14 @@ test("callers share a run per key, and a failed run doesn't stay", async () => {
   await expect(broken).rejects.toThrow("offline");
   expect(await flight.run("a", async () => "again")).toBe("again");
 });
+
+test("a forgotten run is shared with nobody, and its end changes nothing", async () => {
+  const flight = new SingleFlight<string>();
+  let end = (_: string) => {};
+  const old = flight.run("a", () => new Promise((resolve) => (end = resolve)));
+  flight.forget();
+  const started = flight.run("a", () => new Promise(() => {}));
+  end("old");
+  expect(await old).toBe("old");
+  expect(flight.run("a", async () => "third")).toBe(started);
+});

@@ -5,8 +5,15 @@ export class SingleFlight<Result> {
   run(key: string, work: () => Promise<Result>): Promise<Result> {
     const running = this.#running.get(key);
     if (running) return running;
-    const started = work().finally(() => this.#running.delete(key));
+    const started = work().finally(() => {
+      if (this.#running.get(key) === started) this.#running.delete(key);
+    });
     this.#running.set(key, started);
     return started;
+  }
+
+  /** Whoever asks from now on starts anew, whatever still runs. */
+  forget(): void {
+    this.#running.clear();
   }
 }

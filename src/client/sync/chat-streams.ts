@@ -20,6 +20,11 @@ export class ChatStreams {
     this.#context = context;
   }
 
+  /** The engine stopped: what is under way fails, and the next start begins anew with it. */
+  stop(): void {
+    this.#openings.forget();
+  }
+
   /** Fetches what is missing of a chat, and follows it and its timeline. */
   openChat(chatId: string): Promise<void> {
     const { world, telemetry } = this.#context;

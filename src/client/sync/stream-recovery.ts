@@ -62,6 +62,11 @@ export class StreamRecovery {
     }
   }
 
+  /** The engine stopped: what is under way fails, and the next start begins anew with it. */
+  stop(): void {
+    this.#recoveries.forget();
+  }
+
   /**
    * Tries again what failed before, while this line is open. It doesn't break the line a second
    * time: one chat that can't be fetched must not stop all others.

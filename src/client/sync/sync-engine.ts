@@ -121,6 +121,8 @@ export class SyncEngine {
     this.#isRunning = false;
     this.#generation++;
     for (const stopWatching of this.#stopWatching.splice(0)) stopWatching();
+    this.#streams.stop();
+    this.#recovery.stop();
     this.#channel?.end();
     this.#loop.wake();
     this.#loop.resumeAuth();
