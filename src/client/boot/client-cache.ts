@@ -35,7 +35,7 @@ export class ClientCache {
 
   /** This tab is the master: goes on with what wasn't delivered, and keeps everything from now on. */
   async attach(isCurrent: () => boolean): Promise<void> {
-    const { cursors, queue, storage, intents } = this.#core;
+    const { places, queue, storage, intents } = this.#core;
     const handle = this.#handle;
     if (!handle) return;
     try {
@@ -43,7 +43,7 @@ export class ClientCache {
       if (!isCurrent()) return;
       // Again: a storage of another schema has just been emptied.
       this.#attachOutbox(handle.storage);
-      cursors.swap(handle.cursorStorage);
+      places.keepIn(handle.cursorStorage);
       storage.swap(handle.storage);
       await queue.restore();
       for (const each of Object.values(intents)) if (isCurrent()) await each.restore();
@@ -63,12 +63,12 @@ export class ClientCache {
     await this.#opening;
     const handle = this.#handle;
     this.#handle = null;
-    this.#core.cursors.swap(this.#core.cursorStorage);
+    this.#core.places.keepIn(this.#core.cursorStorage);
     await handle?.wipe().catch((error) => coreLog.warn("cache: not wiped", error));
   }
 
   #open({ keys, selfId: userId }: ClientCacheOptions): Promise<void> {
-    const { world, telemetry } = this.#core;
+    const { world, places, telemetry } = this.#core;
     return telemetry.run("cache.initialize", async (operation) => {
       this.#handle = await openOfflineCache({
         world,
@@ -78,6 +78,7 @@ export class ClientCache {
         parent: operation.context,
         onStorage: (storage) => this.#attachOutbox(storage),
       });
+      places.begin(this.#handle.cursors);
       operation.event("cache.hydrated", { entries: this.#handle.hydrated });
     });
   }

@@ -15,11 +15,12 @@ import { StorageDelegate } from "../cache/storage-delegate";
 import type { UploadAttachment } from "../queue/attachment-uploads";
 import { createIntents, type Intents } from "../queue/intents";
 import { SendQueue } from "../queue/send-queue";
-import { CursorDelegate, type CursorStore, MemoryCursorStore } from "../sync/cursor-stores";
+import { type CursorStore, MemoryCursorStore } from "../sync/cursor-stores";
 import { SyncEngine } from "../sync/sync-engine";
 import { World } from "../world/world";
 import { fileRefOf } from "../zones/file-refs";
 import type { Notify } from "./notices";
+import { StreamPlaces } from "./stream-places";
 import { createZones, type ZoneSettings, type Zones } from "./zones";
 
 export type CoreOptions = ZoneSettings & {
@@ -47,7 +48,7 @@ export class ClientCore {
   readonly supervisor: SocketSupervisor | null;
   /** Keeps the sync cursors while there is no offline cache. */
   readonly cursorStorage: CursorStore;
-  readonly cursors: CursorDelegate;
+  readonly places: StreamPlaces;
   readonly engine: SyncEngine;
   readonly queue: SendQueue;
   /** Keeps the intents. */
@@ -64,11 +65,11 @@ export class ClientCore {
     this.#transport = createRpcTransport(options, this.supervisor);
     const rpc = createRpcClients(this.#transport);
     this.cursorStorage = options.cursorStorage ?? new MemoryCursorStore();
-    this.cursors = new CursorDelegate(this.cursorStorage);
+    this.places = new StreamPlaces(this.cursorStorage);
     this.engine = new SyncEngine({
       world,
       sync: rpc.sync,
-      storage: this.cursors,
+      storage: this.places,
       guest: options.guest,
       telemetry,
       hooks: {

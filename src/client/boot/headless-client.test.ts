@@ -43,7 +43,9 @@ afterEach(async () => {
 
 type Tab = { client: HeadlessClient; notices: ClientNotice[] };
 
-async function openTab({ build = 1 } = {}): Promise<Tab> {
+type TabOptions = { build?: number; createChannel?(name: string): BroadcastChannel };
+
+async function openTab({ build = 1, createChannel }: TabOptions = {}): Promise<Tab> {
   const tabId = `tab ${tabs.length + 1}`;
   const notices: ClientNotice[] = [];
   const client = createHeadlessClient({
@@ -51,7 +53,11 @@ async function openTab({ build = 1 } = {}): Promise<Tab> {
     auth: { getToken: () => service.tokenOf(anna) },
     createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
     offlineCache: { selfId: anna.id, keys: { getRawKey: async () => new Uint8Array(32) } },
-    multitab: { namespace: anna.id, coordinator: { tabId, build, locks: locks.of(tabId) } },
+    multitab: {
+      namespace: anna.id,
+      createChannel,
+      coordinator: { tabId, build, locks: locks.of(tabId) },
+    },
     notify: (notice) => notices.push(notice),
   });
   const tab = { client, notices };
@@ -60,8 +66,11 @@ async function openTab({ build = 1 } = {}): Promise<Tab> {
   return tab;
 }
 
+const formatted = (text: string) => create(FormattedTextSchema, { text });
 const say = ({ client }: Tab, text: string) =>
-  client.timeline.send({ target: { timelineId }, text: create(FormattedTextSchema, { text }) });
+  client.timeline.send({ target: { timelineId }, text: formatted(text) });
+const textsIn = ({ client }: Tab) =>
+  client.stores.windows.get(timelineId)?.messages.flatMap(({ text }) => text?.text || []);
 const rolesOf = (...of: Tab[]) => of.map(({ client }) => client.role);
 const waitingIn = ({ client }: Tab) =>
   client.stores.pendingByTimeline(timelineId).map(({ request }) => request.text?.text);
@@ -87,10 +96,7 @@ test("all tabs show and send the same over one stream", async () => {
     await vi.waitFor(async () => expect(await arrived()).toContain(text));
   }
   await vi.waitFor(() => {
-    for (const { client } of tabs) {
-      const messages = client.stores.windows.get(timelineId)?.messages ?? [];
-      expect(messages.flatMap(({ text }) => text?.text || [])).toEqual(texts);
-    }
+    for (const tab of tabs) expect(textsIn(tab)).toEqual(texts);
   });
   expect(service.calls(SyncService.method.getUserState)).toHaveLength(1);
 });
@@ -111,6 +117,24 @@ test("a message is on screen at once and arrives, whichever tab goes at that mom
   const all = ["from the master", "from the next one", "to nobody"];
   await vi.waitFor(async () => expect((await arrived()).toSorted()).toEqual(all), 5000);
   await vi.waitFor(() => expect(waitingIn(third)).toEqual([]));
+});
+
+test("a tab that takes over before it knows what the last master knew misses nothing", async () => {
+  const first = await openTab();
+  await first.client.timeline.open(timelineId);
+  await say(first, "as written");
+  await vi.waitFor(() => expect(textsIn(first)).toEqual(["as written"]));
+  const disk = openBackend(cacheLayout(anna.id)).table("windows");
+  await vi.waitFor(async () => expect(await disk.get(timelineId)).not.toBeNull(), 3000);
+  const second = await openTab({
+    createChannel: (name) => new BroadcastChannel(name.endsWith(":mirror") ? "deaf" : name),
+  });
+  const msgId = first.client.stores.lastMessages.get(timelineId)?.msgId ?? 0n;
+  await first.client.timeline.edit(timelineId, msgId, formatted("as corrected"));
+  await new Promise((resolve) => setTimeout(resolve, 200)); // its place is stored
+  expect(textsIn(second)).toEqual(["as written"]);
+  await first.client.stop();
+  await vi.waitFor(() => expect(textsIn(second)).toEqual(["as corrected"]));
 });
 
 test("a newer build takes the work over, with all that isn't done", async () => {
@@ -167,7 +191,7 @@ test("a file brought by one tab can be sent by all, and its progress is told", a
   for (const { client } of [first, second]) {
     await client.timeline.send({ target: { timelineId }, fileIds });
   }
-  const sent = { target: { timelineId }, text: create(FormattedTextSchema, { text: "with it" }) };
+  const sent = { target: { timelineId }, text: formatted("with it") };
   const media = { ...description, kind: "file" } as const;
   await second.client.timeline.sendWithMedia(sent, [media]);
   await vi.waitFor(async () => expect(await arrived()).toEqual(["with it"]));

@@ -1,3 +1,4 @@
+import { TableStore } from "@/lib/store/table-store";
 import { type Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import { DialPhase, TabRole } from "@/wire/phases";
 import type { ClientStores, UlmeraClient } from "../current-client";
@@ -7,7 +8,7 @@ import { ClientCore, type CoreOptions } from "./client-core";
 import { startTelemetry } from "./client-telemetry";
 import { askThrough, createMasterDuties } from "./master-duties";
 import { announceRefusals } from "./refusals";
-import { NO_FOCUS, OwnFocus } from "./tab-focus";
+import { OwnFocus, type TabFocus } from "./tab-focus";
 import { type MultitabOptions, TabLinks } from "./tab-links";
 import { TabRoles } from "./tab-roles";
 import { WorkOnScreen } from "./work-on-screen";
@@ -40,7 +41,8 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
 
   const links = options.multitab ? new TabLinks(options.multitab, telemetry) : null;
   const role = new ValueStore<TabRole>(TabRole.Unknown);
-  const duties = createMasterDuties(core);
+  const focusOfTabs = new TableStore<TabFocus>();
+  const duties = createMasterDuties(core, focusOfTabs);
   const registry = { ...zones, client: duties };
   const call = createMasterCall(registry, role, links);
   const ask = askThrough(call);
@@ -54,6 +56,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     registry,
     ask,
     isGuest,
+    focusOfTabs,
     onNewMaster: () => focus.tell(),
   });
 
@@ -84,7 +87,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     if (isOver) return;
     isOver = true;
     for (const stop of stops.splice(0)) stop();
-    if (role.get() === TabRole.Slave) void ask("setFocus", links?.tabId ?? "", NO_FOCUS);
+    if (role.get() === TabRole.Slave) void ask("dropFocus", links?.tabId ?? "");
     core.end();
     roles.stop();
     links?.close();

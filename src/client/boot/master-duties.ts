@@ -1,13 +1,16 @@
+import type { TableStore } from "@/lib/store/table-store";
 import type { PendingMessage, PreparedMedia } from "../queue/pending-message";
 import type { ClientCore } from "./client-core";
-import { FocusOfTabs, type TabFocus } from "./tab-focus";
+import type { TabFocus } from "./tab-focus";
 import type { CallMaster } from "./zone-proxy";
 
 export type MasterDuties = ReturnType<typeof createMasterDuties>;
 
 /** What the tabs ask of the master beside the operations of its zones. */
-export function createMasterDuties({ engine, queue, intents, supervisor, telemetry }: ClientCore) {
-  const focus = new FocusOfTabs(engine);
+export function createMasterDuties(
+  { engine, queue, intents, supervisor, telemetry }: ClientCore,
+  focusOfTabs: TableStore<TabFocus>,
+) {
   const claimedRefusals = new Set<string>();
   return {
     openChat: (chatId: string) =>
@@ -37,7 +40,8 @@ export function createMasterDuties({ engine, queue, intents, supervisor, telemet
     },
 
     retryConnection: () => supervisor?.retryNow(),
-    setFocus: (tabId: string, shown: TabFocus) => focus.set(tabId, shown),
+    setFocus: (tabId: string, focus: TabFocus) => focusOfTabs.setKey(tabId, focus),
+    dropFocus: (tabId: string) => focusOfTabs.delKey(tabId),
   };
 }
 

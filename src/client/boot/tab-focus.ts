@@ -1,3 +1,5 @@
+import type { TableStore } from "@/lib/store/table-store";
+import type { Unsubscribe } from "@/lib/store/value-store";
 import type { SyncEngine } from "../sync/sync-engine";
 
 /** What the screens of a tab show. */
@@ -34,34 +36,51 @@ export class OwnFocus {
     this.#set({ ...this.#focus, interests });
   }
 
-  /** Every master has to hear it once. */
+  /** Every master has to hear it, as a sign that this tab is still there. */
   tell(): void {
-    this.#tellMaster(this.#focus);
+    this.#set({ ...this.#focus });
   }
 
   #set(focus: TabFocus): void {
     this.#focus = focus;
-    this.tell();
+    this.#tellMaster(focus);
   }
 }
 
-/** Lets the engine know what all tabs show. Each tab's last word counts, however often it comes. */
-export class FocusOfTabs {
-  readonly #engine: Pick<SyncEngine, "showChat" | "hideChat" | "setPresenceInterest">;
-  readonly #tabs = new Map<string, TabFocus>();
+/** How long a new master waits for the word of a tab that the last one knew. */
+const PATIENCE_MS = 10_000;
 
-  constructor(engine: SyncEngine) {
-    this.#engine = engine;
-  }
-
-  set(tabId: string, focus: TabFocus): void {
-    const before = this.#tabs.get(tabId) ?? NO_FOCUS;
-    this.#tabs.set(tabId, focus);
-    for (const chatId of focus.chatIds) this.#engine.showChat(chatId);
-    for (const chatId of before.chatIds) this.#engine.hideChat(chatId);
+/**
+ * Lets the engine know what all tabs show, until the function that it gives is called. All tabs have
+ * the table: whoever becomes master must know what is on screen before anything can get lost.
+ */
+export function followTabFocus(
+  focusOfTabs: TableStore<TabFocus>,
+  engine: Pick<SyncEngine, "showChat" | "hideChat" | "setPresenceInterest">,
+): Unsubscribe {
+  const known = new Map<string, TabFocus>();
+  const silent = new Set(focusOfTabs.keys());
+  const tell = (tabId: string, focus: TabFocus) => {
+    const before = known.get(tabId) ?? NO_FOCUS;
+    known.set(tabId, focus);
+    for (const chatId of focus.chatIds) engine.showChat(chatId);
+    for (const chatId of before.chatIds) engine.hideChat(chatId);
     for (const source of new Set([...before.interests.keys(), ...focus.interests.keys()])) {
-      const userIds = focus.interests.get(source) ?? [];
-      this.#engine.setPresenceInterest(`${tabId} ${source}`, userIds);
+      engine.setPresenceInterest(`${tabId} ${source}`, focus.interests.get(source) ?? []);
     }
-  }
+  };
+  for (const [tabId, focus] of focusOfTabs.entries()) tell(tabId, focus);
+  const stopListening = focusOfTabs.listen((tabId = "") => {
+    silent.delete(tabId);
+    tell(tabId, focusOfTabs.get(tabId) ?? NO_FOCUS);
+  });
+  const timer = setTimeout(() => {
+    // These tabs are gone: one of them was the last master.
+    for (const tabId of silent) focusOfTabs.delKey(tabId);
+  }, PATIENCE_MS);
+  return () => {
+    clearTimeout(timer);
+    stopListening();
+    for (const tabId of known.keys()) tell(tabId, NO_FOCUS);
+  };
 }

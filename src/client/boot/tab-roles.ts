@@ -1,4 +1,5 @@
 import { doublingDelay } from "@/lib/back-off";
+import type { TableStore } from "@/lib/store/table-store";
 import type { Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import { coreLog } from "@/wire/core-logger";
 import { TabRole } from "@/wire/phases";
@@ -10,6 +11,7 @@ import type { ClientCore } from "./client-core";
 import { startConnectionProjector } from "./connection-projector";
 import { keepListsFresh } from "./lists";
 import type { AskMaster } from "./master-duties";
+import { followTabFocus, type TabFocus } from "./tab-focus";
 import type { TabLinks } from "./tab-links";
 import { startWindowPrefetch } from "./window-prefetch";
 import type { WorkOnScreen } from "./work-on-screen";
@@ -29,6 +31,7 @@ export type TabRolesOptions = {
   /** What other tabs may ask of this one while it is the master. */
   registry: ZoneRegistry;
   ask: AskMaster;
+  focusOfTabs: TableStore<TabFocus>;
   /** Called when there is a master that hasn't heard of this tab yet. */
   onNewMaster(): void;
   isGuest: boolean;
@@ -106,7 +109,7 @@ export class TabRoles {
   }
 
   async #lead(isCurrent: () => boolean): Promise<void> {
-    const { core, cache, screen, links, registry, onNewMaster } = this.#options;
+    const { core, cache, screen, links, registry, focusOfTabs, onNewMaster } = this.#options;
     const { engine, supervisor, queue, world } = core;
     this.#ends.push(() => cache.detach());
     await cache.attach(isCurrent);
@@ -115,7 +118,10 @@ export class TabRoles {
     queue.lead();
     // In a tab that had little to do the pause may have grown long.
     supervisor?.retryNow();
-    this.#ends.push(startConnectionProjector(world, engine, supervisor));
+    this.#ends.push(
+      startConnectionProjector(world, engine, supervisor),
+      followTabFocus(focusOfTabs, engine),
+    );
     links?.bridge.start(TabRole.Master, registry);
     if (links) this.#mirror(TabRole.Master, links, screen.own);
     this.#options.role.set(TabRole.Master);
@@ -148,8 +154,9 @@ export class TabRoles {
 
   #follow(links: TabLinks, isCurrent: () => boolean): void {
     const { core, screen, registry, ask, role, onNewMaster } = this.#options;
-    const { intents } = core;
+    const { intents, places } = core;
     links.bridge.start(TabRole.Slave, registry);
+    places.beginCopy();
     this.#mirror(TabRole.Slave, links, screen.ofMaster);
     role.set(TabRole.Slave);
     void ask("restoreMessages");
@@ -157,11 +164,18 @@ export class TabRoles {
       void intents[kind].handOver((key, value) => ask("takeIntent", kind, key, value), isCurrent);
     }
     onNewMaster();
-    this.#ends.push(links.onMasterChange(onNewMaster));
+    const meetMaster = () => {
+      places.beginCopy();
+      onNewMaster();
+    };
+    this.#ends.push(links.onMasterChange(meetMaster));
   }
 
   #mirror(role: TabRole, { mirror: channel, tabId }: TabLinks, work: ShownWork): void {
-    const stores = mirroredStores(this.#options.core.world, work);
-    this.#ends.push(startStoreMirror(role, { stores, channel, tabId }));
+    const { core, focusOfTabs } = this.#options;
+    const { world, places } = core;
+    const stores = mirroredStores(world, work, { focusOfTabs, places: places.table });
+    const onCopied = () => places.copied();
+    this.#ends.push(startStoreMirror(role, { stores, channel, tabId, onCopied }));
   }
 }

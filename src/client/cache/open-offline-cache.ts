@@ -1,6 +1,7 @@
 import type { OperationTelemetry } from "@/telemetry/operations";
 import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import { coreLog } from "@/wire/core-logger";
+import type { CursorMap } from "../sync/cursor-stores";
 import type { World } from "../world/world";
 import { CursorStorage } from "./cursor-storage";
 import { hydrateWorld } from "./hydrate-world";
@@ -32,6 +33,8 @@ export type CacheHandle = {
   readonly cursorStorage: CursorStorage;
   /** How many records were brought back. */
   readonly hydrated: number;
+  /** Where the streams go on for the world that was brought back; others may store later ones. */
+  readonly cursors: CursorMap;
   /**
    * Writes the world to the cache from now on, with everything that changed since it was opened or
    * detached. Only the one master tab may do that.
@@ -51,19 +54,24 @@ export async function openOfflineCache(options: OfflineCacheOptions): Promise<Ca
   const sealed = new SealedStorage(openBackend(cacheLayout(userId)), keys);
   const storage = instrumentStorage(sealed, telemetry, parent);
   options.onStorage?.(storage);
-  const hydrated = await hydrateIfReadable(world, storage, telemetry);
+  const cursorStorage = new CursorStorage({
+    store: storage.table("cursors"),
+    namespace: userId,
+    telemetry,
+    rowsStored: () => persistence.stored(),
+  });
+  // Read first: rows may be newer than the cursors, but never older.
+  const stored = await readIfReadable(storage, async () => ({
+    cursors: await cursorStorage.load(),
+    hydrated: await hydrateWorld(world, storage, telemetry),
+  }));
   const persistence = persistOnChange(world, storage, telemetry);
   let isAttached = false;
 
   return {
+    ...stored,
     storage,
-    hydrated,
-    cursorStorage: new CursorStorage({
-      store: storage.table("cursors"),
-      namespace: userId,
-      telemetry,
-      rowsStored: () => persistence.stored(),
-    }),
+    cursorStorage,
     async attach() {
       isAttached = true;
       if (await resetOtherSchema(storage, telemetry)) persistence.changeAll();
@@ -82,18 +90,18 @@ export async function openOfflineCache(options: OfflineCacheOptions): Promise<Ca
   };
 }
 
-async function hydrateIfReadable(
-  world: World,
+type StoredWorld = Pick<CacheHandle, "cursors" | "hydrated">;
+
+async function readIfReadable(
   storage: CacheStorage,
-  telemetry: OperationTelemetry,
-): Promise<number> {
+  read: () => Promise<StoredWorld>,
+): Promise<StoredWorld> {
   try {
-    const version = await readVersion(storage);
-    return version === SCHEMA_VERSION ? await hydrateWorld(world, storage, telemetry) : 0;
+    if ((await readVersion(storage)) === SCHEMA_VERSION) return await read();
   } catch (error) {
     coreLog.warn("cache: can't be read", error);
-    return 0;
   }
+  return { cursors: new Map(), hydrated: 0 };
 }
 
 /** Null without a version, or when it was sealed with another key, as everything else is then. */

@@ -22,28 +22,3 @@ export class MemoryCursorStore implements CursorStore {
     this.#cursors = new Map();
   }
 }
-
-/** Lets the engine keep its store while the one behind it changes. */
-export class CursorDelegate implements CursorStore {
-  #store: CursorStore;
-
-  constructor(store: CursorStore) {
-    this.#store = store;
-  }
-
-  swap(store: CursorStore): void {
-    this.#store = store;
-  }
-
-  load(): Promise<CursorMap> {
-    return this.#store.load();
-  }
-
-  save(cursors: CursorMap): Promise<void> {
-    return this.#store.save(cursors);
-  }
-
-  clear(): Promise<void> {
-    return this.#store.clear();
-  }
-}

@@ -54,7 +54,9 @@ export class MirrorCopy {
       const change = changeOf(store?.get(), value);
       if (change) store?.set(applyChange(store.get(), change));
     }
-    if (message.kind === "snapshot" && message.isLast) this.#dropUnknown();
+    if (message.kind !== "snapshot" || !message.isLast) return;
+    this.#dropUnknown();
+    this.#options.onCopied?.();
   }
 
   #applyTables(tables: TableChanges): void {

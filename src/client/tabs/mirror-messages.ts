@@ -23,4 +23,6 @@ export type MirrorOptions = {
   stores: MirroredStores;
   channel: BroadcastChannel;
   tabId: string;
+  /** Called when this tab has everything that the master has. */
+  onCopied?(): void;
 };

@@ -57,7 +57,12 @@ const packedMessages: Packing = {
   },
 };
 
-export function mirroredStores(world: World, work: ShownWork): MirroredStores {
+/** The world, the work, and whatever else the master of tomorrow has to know. */
+export function mirroredStores(
+  world: World,
+  work: ShownWork,
+  more: Readonly<Record<string, object>> = {},
+): MirroredStores {
   const table = (store: unknown, packing = asItIs): MirroredTable => ({
     store: store as TableStore<unknown>,
     ...packing,
@@ -70,6 +75,7 @@ export function mirroredStores(world: World, work: ShownWork): MirroredStores {
       ["windows", table(world.tables.windows, packedWindows)],
       ["pendingMessages", table(work.pendingMessages, packedMessages)],
       ["pendingIdsByTimeline", table(work.pendingIdsByTimeline)],
+      ...Object.entries(more).map(([name, store]) => [name, table(store)] as const),
     ]),
     values: new Map(
       Object.entries({ ...values, syncPhase: work.syncPhase }) as [string, ValueStore<unknown>][],

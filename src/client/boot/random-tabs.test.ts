@@ -1,0 +1,299 @@
+import { create, type DescMethod } from "@bufbuild/protobuf";
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { FormattedTextSchema, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { SyncService } from "@proto/ulmera/v1/events/service_pb";
+import { HistoryDirection, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { coreLogger, LogLevel } from "@/wire/core-logger";
+import { WSRPC_SUBPROTOCOL } from "@/wire/frames";
+import { timelineStream } from "@/wire/ids";
+import { startTestService, type TestService, type TestUser } from "../../../service/testing";
+import { FakeLocks } from "../tabs/testing/fake-locks";
+import { createHeadlessClient, type HeadlessClient } from "./headless-client";
+
+/** Seeds that failed once. */
+const hardSeeds: number[] = [];
+const STEPS = 150;
+/** With these a timeline fits into one page, so that every client loads it whole. */
+const MOST_MESSAGES = 45;
+
+let service: TestService;
+let tabs: Tab[];
+beforeEach(async () => {
+  coreLogger.setLevel(LogLevel.Off);
+  service = await startTestService();
+  tabs = [];
+});
+afterEach(async () => {
+  for (const { client } of tabs) await client.stop();
+  await service.stop();
+  coreLogger.setLevel(LogLevel.Warn);
+});
+
+/** What the tabs of a person's browser have in common. He may use several. */
+class Browser {
+  readonly id = randomUuid();
+  readonly locks = new FakeLocks();
+  constructor(readonly user: TestUser) {}
+}
+
+/** A tab with two chats on screen. It can be closed and opened again. */
+class Tab {
+  /** The random ids of its messages by timeline, in the order in which they were written. */
+  readonly sent = new Map<string, string[]>();
+  client: HeadlessClient;
+  readonly #goodToken: string;
+  #token: string;
+  #onRenewed = (_userId: string) => {};
+
+  constructor(
+    readonly browser: Browser,
+    readonly chats: readonly Chat[],
+  ) {
+    this.#goodToken = service.tokenOf(browser.user);
+    this.#token = this.#goodToken;
+    this.client = this.#open();
+    tabs.push(this);
+  }
+
+  get user(): TestUser {
+    return this.browser.user;
+  }
+
+  #open(): HeadlessClient {
+    const { id, locks } = this.browser;
+    const tabId = randomUuid();
+    return createHeadlessClient({
+      url: `${service.url.replace("http", "ws")}ws`,
+      auth: {
+        getToken: () => this.#token,
+        refresh: async () => false,
+        onChange: (listener) => {
+          this.#onRenewed = listener;
+          return () => {};
+        },
+      },
+      // As after a sleep: a new token takes a moment.
+      onAuthLost: () => void setTimeout(() => this.#renewToken(), 100),
+      createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
+      offlineCache: { selfId: id, keys: { getRawKey: async () => new Uint8Array(32) } },
+      multitab: { namespace: id, coordinator: { tabId, locks: locks.of(tabId) } },
+    });
+  }
+
+  async start(): Promise<void> {
+    const { client } = this;
+    await client.start();
+    await Promise.all(this.chats.map((chat) => this.#show(client, chat)));
+  }
+
+  /** Does as a screen does: tries again until the chat is there. */
+  async #show(client: HeadlessClient, { id, timelineId }: Chat): Promise<void> {
+    client.chats.show(uuidToString(id) as string).catch(() => {});
+    while (client === this.client) {
+      try {
+        await client.openChat(uuidToString(id) as string);
+        await client.timeline.open(uuidToString(timelineId) as string);
+        return;
+      } catch {
+        await wait(100);
+      }
+    }
+  }
+
+  async reload(): Promise<void> {
+    await this.client.stop();
+    this.client = this.#open();
+    await this.start();
+  }
+
+  /** Seems to hang, so that another tab takes the work over. */
+  loseRole(): Promise<unknown> {
+    const { id, locks } = this.browser;
+    return locks.of("another tab").request(`${id}:master`, { steal: true }, () => wait(50));
+  }
+
+  expireToken(): void {
+    this.#token = "expired";
+  }
+
+  #renewToken(): void {
+    this.#token = this.#goodToken;
+    this.#onRenewed(this.user.id);
+  }
+}
+
+/** The same numbers for the same seed. */
+function randomFrom(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
+    return (state >>> 8) % below;
+  };
+}
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const formatted = (text: string) => create(FormattedTextSchema, { text });
+const wordsOf = ({ msgId, text, isDeleted }: Message) =>
+  `${msgId} ${isDeleted ? "deleted" : text?.text}`;
+
+const messagesOf = ({ stores }: HeadlessClient, timelineId: string): readonly Message[] =>
+  stores.windows.get(timelineId)?.messages ?? [];
+
+/** Does as a screen does when somebody looks for the beginning and the end. */
+async function scroll({ stores, timeline }: HeadlessClient, timelineId: string): Promise<void> {
+  const { messages = [], hasOlder, atTail } = stores.windows.get(timelineId) ?? {};
+  const [first, last] = [messages[0], messages.at(-1)];
+  const load = (direction: "before" | "after", { msgId: anchorMsgId }: Message) =>
+    timeline.loadHistory(timelineId, { direction, anchorMsgId });
+  if (first && hasOlder) await load("before", first);
+  if (last && !atTail) await load("after", last);
+}
+
+/** What the service holds of a timeline, and what it counts for this person. */
+async function truthOf(user: TestUser, timelineId: string) {
+  const { timeline, sync } = service.as(user);
+  const { messages, reactions } = await timeline.getHistory({
+    timelineId: uuidFromString(timelineId),
+    direction: HistoryDirection.BEFORE,
+    limit: 100,
+  });
+  const { myReadStates } = await sync.getUserState({});
+  const isHere = (row: { timelineId?: Uuid }) => uuidToString(row.timelineId) === timelineId;
+  const read = myReadStates.find(isHere);
+  return {
+    messages: messages.map(wordsOf),
+    reactions: reactions.map(({ msgId, emojis }) => `${msgId} ${emojis}`).sort(),
+    read: `${read?.lastReadMsgId}, ${read?.unreadCount} unread`,
+  };
+}
+
+/** The same of a client. */
+function viewOf(client: HeadlessClient, timelineId: string) {
+  const { windows, readStates } = client.stores;
+  const read = readStates.get(timelineId);
+  const reactions = [...(windows.get(timelineId)?.reactions.values() ?? [])];
+  return {
+    messages: messagesOf(client, timelineId).map(wordsOf),
+    reactions: reactions.map(({ msgId, emojis }) => `${msgId} ${emojis}`).sort(),
+    read: `${read?.lastReadMsgId}, ${read?.unreadCount} unread`,
+  };
+}
+
+const failing: readonly DescMethod[] = [
+  TimelineService.method.sendMessage,
+  TimelineService.method.setReactions,
+  TimelineService.method.markRead,
+  TimelineService.method.getHistory,
+  SyncService.method.getUserState,
+  SyncService.method.getTimelineState,
+];
+
+type Action = (tab: Tab, timelineId: string) => unknown;
+
+/** What people do, and what happens to them; what happens often stands here more than once. */
+function actionsOf(random: (below: number) => number): Action[] {
+  const word = () => formatted(`word ${random(1000)}`);
+  const method = () => failing[random(failing.length)] as DescMethod;
+
+  const say: Action = async (tab, timelineId) => {
+    if (tabs.flatMap(({ sent }) => sent.get(timelineId) ?? []).length >= MOST_MESSAGES) return;
+    const { timeline } = tab.client;
+    const { randomId } = await timeline.send({ target: { timelineId }, text: word() });
+    tab.sent.set(timelineId, [...(tab.sent.get(timelineId) ?? []), randomId]);
+  };
+  /** Concerns one of the last messages on the tab's screen. */
+  const toMessage =
+    (
+      act: (timeline: HeadlessClient["timeline"], timelineId: string, msgId: bigint) => unknown,
+      isOwn = false,
+    ) =>
+    ({ client, user }: Tab, timelineId: string) => {
+      const message = messagesOf(client, timelineId)
+        .filter(({ isDeleted, action }) => !isDeleted && !action)
+        .filter(({ senderUserId }) => !isOwn || uuidToString(senderUserId) === user.id)
+        .at(-1 - random(5));
+      return message && act(client.timeline, timelineId, message.msgId);
+    };
+
+  return [
+    ...Array(8).fill(say),
+    toMessage((timeline, timelineId, msgId) => {
+      const emojis = random(3) > 0 ? [["👍", "🔥"][random(2)] as string] : [];
+      return timeline.setReactions(timelineId, msgId, emojis);
+    }),
+    toMessage((timeline, timelineId, msgId) => timeline.edit(timelineId, msgId, word()), true),
+    toMessage((timeline, timelineId, msgId) => timeline.delete(timelineId, [msgId]), true),
+    toMessage((timeline, timelineId, msgId) => timeline.markRead(timelineId, msgId)),
+
+    () => service.failNext(method(), { afterEffect: random(2) > 0, delayMs: random(100) }),
+    () => setTimeout(service.hold(method()), random(200)),
+    ({ user }) => service.dropSockets(user),
+    ({ user }, timelineId) => {
+      service.trimLog(random(2) > 0 ? timelineStream(timelineId) : { kind: "user", id: user.id });
+      service.dropSockets(user);
+    },
+    (tab) => {
+      tab.expireToken();
+      service.dropSockets(tab.user);
+    },
+    () => service.restart(),
+    (tab) => tab.reload(),
+    (tab) => tab.loseRole(),
+  ];
+}
+
+test.each(process.env.SEEDS?.split(",").map(Number) ?? [Date.now() % 1_000_000, ...hardSeeds])(
+  "whatever happens on the way, all clients hold what the service holds (seed %i)",
+  async (seed) => {
+    const random = randomFrom(seed);
+    const anna = await service.createUser({ name: "Anna", handle: "anna" });
+    const oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+    const group = { kind: ChatKind.GROUP, title: "Hikes", handle: "weekend_hikes" };
+    const hikes = (await service.as(anna).chat.createChat(group)).chat as Chat;
+    await service.as(oleg).chat.joinChat({ chatId: hikes.id });
+    const toOleg = { userId: uuidFromString(oleg.id) };
+    const direct = (await service.as(anna).invite.requestDm(toOleg)).chat as Chat;
+    const timelineIds = [hikes, direct].map((chat) => uuidToString(chat.timelineId) as string);
+    const [hers, his, phone] = [new Browser(anna), new Browser(oleg), new Browser(oleg)];
+    for (const browser of [hers, hers, his, his, phone]) {
+      await new Tab(browser, [hikes, direct]).start();
+    }
+
+    const actions = actionsOf(random);
+    for (let step = 0; step < STEPS; step++) {
+      const act = actions[random(actions.length)] as Action;
+      const [tab, timelineId] = [
+        tabs[random(tabs.length)] as Tab,
+        timelineIds[random(2)] as string,
+      ];
+      // What was refused or got lost on the way is told to the user, who may try again.
+      const done = (async () => act(tab, timelineId))().catch(() => {});
+      // Some things happen at once, others one after another.
+      await Promise.race([done, wait(random(60))]);
+    }
+
+    const isSettled = async () => {
+      for (const { user, client } of tabs) {
+        expect(client.stores.pendingMessages.size).toBe(0);
+        for (const timelineId of timelineIds) {
+          await scroll(client, timelineId);
+          expect(viewOf(client, timelineId)).toEqual(await truthOf(user, timelineId));
+        }
+      }
+    };
+    await vi.waitFor(isSettled, { timeout: 10_000, interval: 100 });
+
+    for (const timelineId of timelineIds) {
+      const { client } = tabs[0] as Tab;
+      const arrived = messagesOf(client, timelineId).map(({ randomId }) => uuidToString(randomId));
+      for (const { sent } of tabs) {
+        const own = sent.get(timelineId) ?? [];
+        expect(arrived.filter((randomId) => randomId && own.includes(randomId))).toEqual(own);
+      }
+    }
+  },
+);
