@@ -124,14 +124,18 @@ test("a tab that takes over before it knows what the last master knew misses not
   await first.client.timeline.open(timelineId);
   await say(first, "as written");
   await vi.waitFor(() => expect(textsIn(first)).toEqual(["as written"]));
-  const disk = openBackend(cacheLayout(anna.id)).table("windows");
-  await vi.waitFor(async () => expect(await disk.get(timelineId)).not.toBeNull(), 3000);
+  const disk = openBackend(cacheLayout(anna.id));
+  const storedWindow = () => disk.table("windows").get(timelineId);
+  const storedPlaces = () => disk.table("cursors").get(`sync:cursors:${anna.id}`);
+  await vi.waitFor(async () => expect(await storedWindow()).not.toBeNull(), 3000);
+  await new Promise((resolve) => setTimeout(resolve, 100));
   const second = await openTab({
     createChannel: (name) => new BroadcastChannel(name.endsWith(":mirror") ? "deaf" : name),
   });
+  const before = await storedPlaces();
   const msgId = first.client.stores.lastMessages.get(timelineId)?.msgId ?? 0n;
   await first.client.timeline.edit(timelineId, msgId, formatted("as corrected"));
-  await new Promise((resolve) => setTimeout(resolve, 200)); // its place is stored
+  await vi.waitFor(async () => expect(await storedPlaces()).not.toEqual(before), 3000);
   expect(textsIn(second)).toEqual(["as written"]);
   await first.client.stop();
   await vi.waitFor(() => expect(textsIn(second)).toEqual(["as corrected"]));

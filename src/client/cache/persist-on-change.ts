@@ -62,7 +62,6 @@ export function persistOnChange(
       }),
   );
   const windows = writers.find(({ name }) => name === "windows") as ChangeWriter;
-  const others = writers.filter((writer) => writer !== windows);
   const forgetState = telemetry.state("cache.persistence", () => ({
     windowsDisabled: evictedWindows !== undefined,
     inflight: writers.filter(({ isBusy }) => isBusy).length,
@@ -76,11 +75,12 @@ export function persistOnChange(
     /** The storage was emptied: the next `resume` writes the whole world. */
     changeAll: each((writer) => writer.changeAll()),
     /**
-     * Resolves when all changes until now are stored; false when some can't be. Windows don't count:
-     * opening a timeline completes them.
+     * Resolves when all changes until now are stored; false when some can't be. Windows count too, or
+     * a message deleted just before a reload would be there again.
      */
     async stored(): Promise<boolean> {
-      const answers = await Promise.all(others.map((writer) => writer.stored()));
+      const kept = evictedWindows ? writers.filter((writer) => writer !== windows) : writers;
+      const answers = await Promise.all(kept.map((writer) => writer.stored()));
       return answers.every(Boolean);
     },
     end() {
