@@ -270,3 +270,78 @@ test.each(seeds)(
     }
   },
 );
+
+const idOf = ({ id }: { id?: Uuid }) => uuidToString(id) as string;
+const stateOf = (user: TestUser) => service.as(user).sync.getUserState({});
+
+/** People come and go, topics too. Much of it is refused: who is out can't leave. */
+function comingsAndGoings(
+  random: (below: number) => number,
+  { forumId, groupId }: { forumId: string; groupId: string },
+): (() => unknown)[] {
+  const [owner, ...guests] = devices as [Device, Device, Device];
+  const guestId = guests[0].user.id;
+  const host = () => owner.client.zones.chats;
+  const guest = () => (guests[random(2)] as Device).client.zones.chats;
+  const either = () => (random(2) > 0 ? forumId : groupId);
+  const topics = async () =>
+    ((await stateOf(owner.user)).bundle?.chats ?? []).filter(({ kind }) => kind === ChatKind.TOPIC);
+
+  return [
+    ...Array(4).fill(() => guest().join(either())),
+    ...Array(2).fill(() => guest().leave(either())),
+    () => host().kick(either(), guestId),
+    () => host().ban(either(), guestId),
+    ...Array(2).fill(() => host().unban(either(), guestId)),
+    () => host().createTopic(forumId, `Topic ${random(100)}`),
+    async () => {
+      const [oldest, ...others] = await topics();
+      if (oldest && others.length > 1) await host().delete(idOf(oldest));
+    },
+    ...Array(4).fill(() => sayEverywhere(owner)),
+    () => random(3) || (devices[random(3)] as Device).reload(),
+  ];
+}
+
+async function sayEverywhere({ user, client }: Device): Promise<void> {
+  for (const { kind, timelineId } of (await stateOf(user)).bundle?.chats ?? []) {
+    if (kind === ChatKind.FORUM) continue;
+    const target = { timelineId: uuidToString(timelineId) as string };
+    await client.zones.timeline.send({ target, text: formatted("still here?") });
+  }
+}
+
+test.each(seeds)(
+  "whoever comes and goes, all clients follow the chats that are theirs (seed %i)",
+  async (seed) => {
+    const random = randomFrom(seed);
+    const anna = await service.createUser({ name: "Anna", handle: "anna" });
+    const oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+    for (const user of [anna, oleg, oleg]) await new Device(user, []).start();
+    const owner = devices[0] as Device;
+    const { chats } = owner.client.zones;
+    const forumId = await chats.create({ kind: "forum", title: "Workshop", handle: "workshop" });
+    const groupId = await chats.create({ kind: "group", title: "Hikes", handle: "weekend_hikes" });
+
+    const actions = comingsAndGoings(random, { forumId, groupId });
+    for (let step = 0; step < STEPS; step++) {
+      const act = actions[random(actions.length)] as () => unknown;
+      const done = (async () => act())().catch(() => {});
+      await Promise.race([done, wait(random(60))]);
+    }
+
+    const isSettled = async () => {
+      for (const { user, client } of devices) {
+        const { bundle, lastMessages } = await stateOf(user);
+        const { tables } = client.world;
+        expect([...tables.chats.keys()].sort()).toEqual(bundle?.chats.map(idOf).sort());
+        for (const { timelineId, msgId } of lastMessages) {
+          expect(tables.lastMessages.get(uuidToString(timelineId) ?? "")?.msgId).toBe(msgId);
+        }
+      }
+    };
+    await vi.waitFor(isSettled, { timeout: 10_000, interval: 100 });
+    await sayEverywhere(owner);
+    await vi.waitFor(isSettled, { timeout: 10_000, interval: 100 });
+  },
+);
