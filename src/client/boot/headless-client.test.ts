@@ -75,6 +75,15 @@ const rolesOf = (...of: Tab[]) => of.map(({ client }) => client.role);
 const waitingIn = ({ client }: Tab) =>
   client.stores.pendingByTimeline(timelineId).map(({ request }) => request.text?.text);
 
+const disk = () => openBackend(cacheLayout(anna.id));
+
+/** Messages are stored about once a second, and then how far the streams were read. */
+async function historyStored(): Promise<void> {
+  const window = () => disk().table("windows").get(timelineId);
+  await vi.waitFor(async () => expect(await window()).not.toBeNull(), 3000);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+}
+
 /** What the service has, in its order. */
 async function arrived(): Promise<string[]> {
   const { messages } = await service.as(anna).timeline.getHistory({
@@ -124,11 +133,8 @@ test("a tab that takes over before it knows what the last master knew misses not
   await first.client.timeline.open(timelineId);
   await say(first, "as written");
   await vi.waitFor(() => expect(textsIn(first)).toEqual(["as written"]));
-  const disk = openBackend(cacheLayout(anna.id));
-  const storedWindow = () => disk.table("windows").get(timelineId);
-  const storedPlaces = () => disk.table("cursors").get(`sync:cursors:${anna.id}`);
-  await vi.waitFor(async () => expect(await storedWindow()).not.toBeNull(), 3000);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await historyStored();
+  const storedPlaces = () => disk().table("cursors").get(`sync:cursors:${anna.id}`);
   const second = await openTab({
     createChannel: (name) => new BroadcastChannel(name.endsWith(":mirror") ? "deaf" : name),
   });
@@ -139,6 +145,24 @@ test("a tab that takes over before it knows what the last master knew misses not
   expect(textsIn(second)).toEqual(["as written"]);
   await first.client.stop();
   await vi.waitFor(() => expect(textsIn(second)).toEqual(["as corrected"]));
+});
+
+test("a chat opened before the first answer shows what was changed meanwhile", async () => {
+  const { client } = await openTab();
+  await client.timeline.open(timelineId);
+  await say(tabs[0] as Tab, "as written");
+  await vi.waitFor(() => expect(textsIn(tabs[0] as Tab)).toEqual(["as written"]));
+  await historyStored();
+  const msgId = client.stores.lastMessages.get(timelineId)?.msgId ?? 0n;
+  await client.stop();
+  const corrected = { timelineId: uuidFromString(timelineId), msgId, text: formatted("corrected") };
+  await service.as(anna).timeline.editMessage(corrected);
+
+  const answer = service.hold(SyncService.method.getUserState);
+  const next = await openTab();
+  await next.client.timeline.open(timelineId);
+  answer();
+  await vi.waitFor(() => expect(textsIn(next)).toEqual(["corrected"]));
 });
 
 test("a newer build takes the work over, with all that isn't done", async () => {
@@ -222,9 +246,8 @@ test("who signs out leaves nothing on the disk and sends nothing more", async ()
   const letGo = service.hold(sendMessage);
   await say(tabs[0] as Tab, "begun");
   await say(tabs[0] as Tab, "not begun yet");
-  const disk = openBackend(cacheLayout(anna.id));
   const { stores } = cacheLayout(anna.id);
-  const recordsIn = async (store: string) => Object.keys(await disk.table(store).getAll());
+  const recordsIn = async (store: string) => Object.keys(await disk().table(store).getAll());
   await vi.waitFor(async () => expect(await recordsIn("outbox")).toHaveLength(2));
   await client.signOut();
   letGo();

@@ -51,7 +51,12 @@ export class Bootstrap {
       if (need === "anew") {
         world.reset();
         book.beginAnew(state.cursors);
-      } else book.goOn(state.cursors);
+      } else {
+        for (const { kind, id } of book.goOn(state.cursors)) {
+          // Nobody knows what has changed in the history since it was loaded.
+          if (kind === "timeline") world.tables.windows.delKey(id);
+        }
+      }
       applyUserState(world, state);
       for (const { kind, id } of book.desired.values()) {
         if (kind !== "timeline") continue;

@@ -57,7 +57,11 @@ export class ChatStreams {
         applyTimelineState(world, timelineId, state);
         // A stream that is followed already has a place, and events on their way from there.
         if (book.follows(stream)) return;
-        book.adopt(stream, state.cursor);
+        if (!book.hasPlace(stream)) {
+          // Nobody knows what has changed in the history since it was loaded.
+          world.tables.windows.delKey(timelineId);
+          book.adopt(stream, state.cursor);
+        }
         world.touchTimeline(timelineId);
         world.touchPins(timelineId);
         this.#follow(stream);

@@ -34,6 +34,10 @@ export class StreamBook {
     return [...this.desired].flatMap(([key, ref]) => (this.lost.has(key) ? [] : [ref]));
   }
 
+  hasPlace(ref: StreamRef): boolean {
+    return this.cursors.has(streamKeyString(ref));
+  }
+
   want(ref: StreamRef): void {
     this.desired.set(streamKeyString(ref), ref);
   }
@@ -62,12 +66,19 @@ export class StreamBook {
     this.#follow(places, () => true);
   }
 
-  /** Follows what a user state names, each stream from where it was read to if that is known. */
-  goOn(places: readonly StreamSubscription[]): void {
-    this.#follow(places, (key) => !this.cursors.has(key));
+  /**
+   * Follows what a user state names, each stream from where it was read to if that is known. Answers
+   * the others, which begin with this state.
+   */
+  goOn(places: readonly StreamSubscription[]): StreamRef[] {
+    const begun = places
+      .flatMap(({ stream }) => fromStreamKey(stream) ?? [])
+      .filter((ref) => !this.hasPlace(ref));
+    this.#follow(places, (ref) => !this.hasPlace(ref));
     for (const key of [...this.cursors.keys()]) {
       if (!this.desired.has(key)) this.cursors.delete(key);
     }
+    return begun;
   }
 
   load(cursors: CursorMap): void {
@@ -86,13 +97,13 @@ export class StreamBook {
     this.lost.clear();
   }
 
-  #follow(places: readonly StreamSubscription[], takesPlace: (key: string) => boolean): void {
+  #follow(places: readonly StreamSubscription[], takesPlace: (ref: StreamRef) => boolean): void {
     this.want(USER_STREAM);
     for (const place of places) {
       const ref = fromStreamKey(place.stream);
       if (!ref) continue;
       this.want(ref);
-      if (takesPlace(streamKeyString(ref))) this.adopt(ref, place);
+      if (takesPlace(ref)) this.adopt(ref, place);
     }
   }
 }
