@@ -65,10 +65,11 @@ const shown = () =>
 test("what was written without a line goes out by itself, also with a token that expired", async () => {
   service.refuseSockets(true);
   service.dropSockets();
-  await client.zones.timeline.send({ target: { timelineId }, text: text("from the tunnel") });
-  await client.zones.timeline.setDraft(timelineId, text("and then"));
+  // Before anything is written: a call that waits for the line keeps the token it was made with.
   const goodToken = token;
   token = "expired";
+  await client.zones.timeline.send({ target: { timelineId }, text: text("from the tunnel") });
+  await client.zones.timeline.setDraft(timelineId, text("and then"));
   service.refuseSockets(false);
   await vi.waitFor(() => expect(onAuthLost).toHaveBeenCalled(), 10_000);
   expect(client.queue.pending.size).toBe(1);
