@@ -44,9 +44,10 @@ export class SyncHub implements Hub {
     return this.#streams.has(userId);
   }
 
+  /** All of the person's devices do: each counts for itself. */
   follows(userId: string, timelineId: string): boolean {
     const log = streamKeyString(timelineStream(timelineId));
-    return this.#of(userId).some((stream) => stream.follows(log));
+    return this.#of(userId).every((stream) => stream.follows(log));
   }
 
   deliver({ grown, lost, ephemeral, presence, endedSessions }: Outcome): void {

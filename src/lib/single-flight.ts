@@ -13,7 +13,8 @@ export class SingleFlight<Result> {
   }
 
   /** Whoever asks from now on starts anew, whatever still runs. */
-  forget(): void {
-    this.#running.clear();
+  forget(key?: string): void {
+    if (key === undefined) this.#running.clear();
+    else this.#running.delete(key);
   }
 }

@@ -42,6 +42,15 @@ export class ChatStreams {
     );
   }
 
+  /** The line broke before a chat was open that the user had just got into. */
+  get isMissingChats(): boolean {
+    const { world, book } = this.#context;
+    return [...world.tables.chats.values()].some((chat) => {
+      const timelineId = uuidToString(chat.timelineId);
+      return timelineId !== null && !book.follows(timelineStream(timelineId));
+    });
+  }
+
   /** Follows a timeline; its state is fetched once. */
   async openTimeline(timelineId: string): Promise<void> {
     const { world, telemetry, book, sync, answerOf } = this.#context;
@@ -118,6 +127,8 @@ export class ChatStreams {
 
   #unfollow(streams: readonly StreamRef[]): void {
     const { book, send } = this.#context;
+    // What is being opened belongs to the time before: who gets in again needs the state anew.
+    for (const stream of streams) this.#openings.forget(streamKeyString(stream));
     const followed = streams.filter((stream) => book.follows(stream));
     for (const stream of followed) book.drop(stream);
     if (followed.length === 0) return;

@@ -281,6 +281,45 @@ test("a chat that was left is followed no more, and comes back whole", async () 
   expect(sync.asked).toEqual(["chat", "timeline"]);
 });
 
+test("who joins again while the first opening still runs gets the chat's state anew", async () => {
+  sync.userState = () => ({ me: { id: uuidFromString(self) } });
+  const onMembershipGranted = (id: string) => void engine.openChat(id).catch(() => {});
+  engine = new SyncEngine({ world, sync, clock, hooks: { onMembershipGranted } });
+  await engine.start();
+  await pass(0);
+  const inUserStream = (seq: number, kind: object) => ({
+    seq: BigInt(seq),
+    event: { kind: { case: "user", value: { kind } } } as never,
+  });
+  const granted = { case: "membershipGranted", value: { chat } };
+  const revoked = { case: "membershipRevoked", value: { chatId: chat.id } };
+  // The user was out again when the service got the first question.
+  sync.chatState = after(refused, () => ({ chat }));
+  sync.stream.sendEvents(USER_STREAM, [
+    inUserStream(1, granted),
+    inUserStream(2, revoked),
+    inUserStream(3, granted),
+  ]);
+  await pass(10);
+  expect(world.tables.chatRoles.has(chatId)).toBe(true);
+  expect(sync.stream.requests.slice(-2)).toEqual([
+    `+chat:${chatId}[]`,
+    `+timeline:${timelineId}[]`,
+  ]);
+  await engine.stop();
+});
+
+test("a chat that couldn't be opened because the line broke comes with the next line", async () => {
+  await engine.start();
+  await pass(0);
+  const fresh = { ...chat, id: uuidFromString(other), timelineId: uuidFromString(self) };
+  world.tables.chats.setKey(other, create(ChatSchema, fresh));
+  sync.asked.length = 0;
+  engine.nudge();
+  await pass(100);
+  expect(sync.asked).toEqual(["user"]);
+});
+
 test("a timeline opened twice at once is asked for once, and goes on where the state ends", async () => {
   await engine.start();
   const strange = randomUuid();

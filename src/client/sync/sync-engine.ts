@@ -223,6 +223,7 @@ export class SyncEngine {
   /** Opens a stream and reads it to its end, with the state before it if that is needed. */
   #stream(run: Run): Promise<void> {
     return this.#context.telemetry.run("sync.runChannel", async (operation) => {
+      if (!this.#guest && this.#streams.isMissingChats) this.#bootstrap.require("on top");
       if (this.#bootstrap.isNeeded) {
         this.phase.set(SyncPhase.Bootstrapping);
         await this.#bootstrap.run();
