@@ -6,95 +6,100 @@ import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { HistoryDirection, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
-import { uuidFromString, uuidToString } from "@/schema/ids";
+import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { WSRPC_SUBPROTOCOL } from "@/wire/frames";
 import { timelineStream } from "@/wire/ids";
 import { startTestService, type TestService, type TestUser } from "../../service/testing";
-import { ClientCore } from "./boot/client-core";
-import { MemoryStorage } from "./cache/storage";
-import { createOutboxStore } from "./queue/outbox-store";
-import { MemoryCursorStore } from "./sync/cursor-stores";
-import { windowMessages } from "./world/timeline-window";
-import type { TimelineZone } from "./zones/timeline/timeline-zone";
+import { createHeadlessClient, type HeadlessClient } from "./boot/headless-client";
+import { FakeLocks } from "./tabs/testing/fake-locks";
 
 /** One new seed and those that failed once. To try others: SEEDS=1,2,3 npx vitest run random-sync */
 const seeds = process.env.SEEDS?.split(",").map(Number) ?? [
   Date.now() % 1_000_000,
-  ...[606, 791, 4038],
+  ...[18, 606, 791, 1073, 1084, 4038],
 ];
 const STEPS = 150;
 /** With these a timeline fits into one page, so that every client loads it whole. */
 const MOST_MESSAGES = 45;
 
 let service: TestService;
-let devices: Device[];
+let tabs: Tab[];
 beforeEach(async () => {
   coreLogger.setLevel(LogLevel.Off);
   service = await startTestService();
-  devices = [];
+  tabs = [];
 });
 afterEach(async () => {
-  for (const { client } of devices) client.end();
+  for (const { client } of tabs) await client.stop();
   await service.stop();
   coreLogger.setLevel(LogLevel.Warn);
 });
 
-/** A person's client with two chats on screen. It can be closed and opened with what it stored. */
-class Device {
+/** What the tabs of a person's browser have in common. He may use several. */
+class Browser {
+  readonly id = randomUuid();
+  readonly locks = new FakeLocks();
+  constructor(readonly user: TestUser) {}
+}
+
+/** A tab with two chats on screen. It can be closed and opened again. */
+class Tab {
   /** The random ids of its messages by timeline, in the order in which they were written. */
   readonly sent = new Map<string, string[]>();
-  client: ClientCore;
-  readonly #storage = new MemoryStorage();
-  readonly #cursorStorage = new MemoryCursorStore();
-  readonly #url = `${service.url.replace("http", "ws")}ws`;
+  client: HeadlessClient;
   readonly #goodToken: string;
   #token: string;
+  #onRenewed = (_userId: string) => {};
 
   constructor(
-    readonly user: TestUser,
+    readonly browser: Browser,
     readonly chats: readonly Chat[],
   ) {
-    this.#goodToken = service.tokenOf(user);
+    this.#goodToken = service.tokenOf(browser.user);
     this.#token = this.#goodToken;
     this.client = this.#open();
-    devices.push(this);
+    tabs.push(this);
   }
 
-  #open(): ClientCore {
-    const client: ClientCore = new ClientCore({
-      url: this.#url,
-      auth: { getToken: () => this.#token },
+  get user(): TestUser {
+    return this.browser.user;
+  }
+
+  #open(): HeadlessClient {
+    const { id, locks } = this.browser;
+    const tabId = randomUuid();
+    return createHeadlessClient({
+      url: `${service.url.replace("http", "ws")}ws`,
+      auth: {
+        getToken: () => this.#token,
+        refresh: async () => false,
+        onChange: (listener) => {
+          this.#onRenewed = listener;
+          return () => {};
+        },
+      },
       // As after a sleep: a new token takes a moment.
       onAuthLost: () => void setTimeout(() => this.#renewToken(), 100),
       createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
-      cursorStorage: this.#cursorStorage,
+      offlineCache: { selfId: id, keys: { getRawKey: async () => new Uint8Array(32) } },
+      multitab: { namespace: id, coordinator: { tabId, locks: locks.of(tabId) } },
     });
-    client.storage.swap(this.#storage);
-    return client;
   }
 
   async start(): Promise<void> {
     const { client } = this;
-    const { queue, intents, engine } = client;
-    const [records, blobs] = [
-      this.#storage.table("outbox"),
-      this.#storage.blobTable("outboxBlobs"),
-    ];
-    queue.attachOutbox(createOutboxStore(records, blobs));
-    await queue.restore();
-    for (const each of Object.values(intents)) await each.restore();
-    await engine.start();
+    await client.start();
     await Promise.all(this.chats.map((chat) => this.#show(client, chat)));
   }
 
   /** Does as a screen does: tries again until the chat is there. */
-  async #show(client: ClientCore, { id, timelineId }: Chat): Promise<void> {
-    client.engine.showChat(uuidToString(id) as string);
+  async #show(client: HeadlessClient, { id, timelineId }: Chat): Promise<void> {
+    client.chats.show(uuidToString(id) as string).catch(() => {});
     while (client === this.client) {
       try {
-        await client.engine.openChat(uuidToString(id) as string);
-        await client.zones.timeline.open(uuidToString(timelineId) as string);
+        await client.openChat(uuidToString(id) as string);
+        await client.timeline.open(uuidToString(timelineId) as string);
         return;
       } catch {
         await wait(100);
@@ -103,9 +108,15 @@ class Device {
   }
 
   async reload(): Promise<void> {
-    this.client.end();
+    await this.client.stop();
     this.client = this.#open();
     await this.start();
+  }
+
+  /** Seems to hang, so that another tab takes the work over. */
+  loseRole(): Promise<unknown> {
+    const { id, locks } = this.browser;
+    return locks.of("another tab").request(`${id}:master`, { steal: true }, () => wait(50));
   }
 
   expireToken(): void {
@@ -114,8 +125,14 @@ class Device {
 
   #renewToken(): void {
     this.#token = this.#goodToken;
-    this.client.sessionRenewed();
+    this.#onRenewed(this.user.id);
   }
+}
+
+/** She has two tabs; he has two as well, and a phone. */
+async function openTabs(her: TestUser, him: TestUser, chats: readonly Chat[]): Promise<void> {
+  const [hers, his, phone] = [new Browser(her), new Browser(him), new Browser(him)];
+  for (const browser of [hers, his, phone, hers, his]) await new Tab(browser, chats).start();
 }
 
 /** The same numbers for the same seed. */
@@ -132,9 +149,17 @@ const formatted = (text: string) => create(FormattedTextSchema, { text });
 const wordsOf = ({ msgId, text, isDeleted }: Message) =>
   `${msgId} ${isDeleted ? "deleted" : text?.text}`;
 
-function messagesOf({ world }: ClientCore, timelineId: string): Message[] {
-  const window = world.tables.windows.get(timelineId);
-  return window ? windowMessages(window) : [];
+const messagesOf = ({ stores }: HeadlessClient, timelineId: string): readonly Message[] =>
+  stores.windows.get(timelineId)?.messages ?? [];
+
+/** Does as a screen does when somebody looks for the beginning and the end. */
+async function scroll({ stores, timeline }: HeadlessClient, timelineId: string): Promise<void> {
+  const { messages = [], hasOlder, atTail } = stores.windows.get(timelineId) ?? {};
+  const [first, last] = [messages[0], messages.at(-1)];
+  const load = (direction: "before" | "after", { msgId: anchorMsgId }: Message) =>
+    timeline.loadHistory(timelineId, { direction, anchorMsgId });
+  if (first && hasOlder) await load("before", first);
+  if (last && !atTail) await load("after", last);
 }
 
 /** What the service holds of a timeline, and what it counts for this person. */
@@ -156,8 +181,8 @@ async function truthOf(user: TestUser, timelineId: string) {
 }
 
 /** The same of a client. */
-function viewOf(client: ClientCore, timelineId: string) {
-  const { windows, readStates } = client.world.tables;
+function viewOf(client: HeadlessClient, timelineId: string) {
+  const { windows, readStates } = client.stores;
   const read = readStates.get(timelineId);
   const reactions = [...(windows.get(timelineId)?.reactions.values() ?? [])];
   return {
@@ -176,28 +201,31 @@ const failing: readonly DescMethod[] = [
   SyncService.method.getTimelineState,
 ];
 
-type Action = (device: Device, timelineId: string) => unknown;
+type Action = (tab: Tab, timelineId: string) => unknown;
 
 /** What people do, and what happens to them; what happens often stands here more than once. */
 function actionsOf(random: (below: number) => number): Action[] {
   const word = () => formatted(`word ${random(1000)}`);
   const method = () => failing[random(failing.length)] as DescMethod;
 
-  const say: Action = async (device, timelineId) => {
-    if (devices.flatMap(({ sent }) => sent.get(timelineId) ?? []).length >= MOST_MESSAGES) return;
-    const { timeline } = device.client.zones;
+  const say: Action = async (tab, timelineId) => {
+    if (tabs.flatMap(({ sent }) => sent.get(timelineId) ?? []).length >= MOST_MESSAGES) return;
+    const { timeline } = tab.client;
     const { randomId } = await timeline.send({ target: { timelineId }, text: word() });
-    device.sent.set(timelineId, [...(device.sent.get(timelineId) ?? []), randomId]);
+    tab.sent.set(timelineId, [...(tab.sent.get(timelineId) ?? []), randomId]);
   };
-  /** Concerns one of the last messages on the device's screen. */
+  /** Concerns one of the last messages on the tab's screen. */
   const toMessage =
-    (act: (timeline: TimelineZone, timelineId: string, msgId: bigint) => unknown, isOwn = false) =>
-    ({ client, user }: Device, timelineId: string) => {
+    (
+      act: (timeline: HeadlessClient["timeline"], timelineId: string, msgId: bigint) => unknown,
+      isOwn = false,
+    ) =>
+    ({ client, user }: Tab, timelineId: string) => {
       const message = messagesOf(client, timelineId)
         .filter(({ isDeleted, action }) => !isDeleted && !action)
         .filter(({ senderUserId }) => !isOwn || uuidToString(senderUserId) === user.id)
         .at(-1 - random(5));
-      return message && act(client.zones.timeline, timelineId, message.msgId);
+      return message && act(client.timeline, timelineId, message.msgId);
     };
 
   return [
@@ -217,12 +245,13 @@ function actionsOf(random: (below: number) => number): Action[] {
       service.trimLog(random(2) > 0 ? timelineStream(timelineId) : { kind: "user", id: user.id });
       service.dropSockets(user);
     },
-    (device) => {
-      device.expireToken();
-      service.dropSockets(device.user);
+    (tab) => {
+      tab.expireToken();
+      service.dropSockets(tab.user);
     },
     () => service.restart(),
-    (device) => device.reload(),
+    (tab) => tab.reload(),
+    (tab) => tab.loseRole(),
   ];
 }
 
@@ -238,22 +267,26 @@ test.each(seeds)(
     const toOleg = { userId: uuidFromString(oleg.id) };
     const direct = (await service.as(anna).invite.requestDm(toOleg)).chat as Chat;
     const timelineIds = [hikes, direct].map((chat) => uuidToString(chat.timelineId) as string);
-    for (const user of [anna, oleg, oleg]) await new Device(user, [hikes, direct]).start();
+    await openTabs(anna, oleg, [hikes, direct]);
 
     const actions = actionsOf(random);
     for (let step = 0; step < STEPS; step++) {
       const act = actions[random(actions.length)] as Action;
-      const [device, timelineId] = [devices[random(3)] as Device, timelineIds[random(2)] as string];
+      const [tab, timelineId] = [
+        tabs[random(tabs.length)] as Tab,
+        timelineIds[random(2)] as string,
+      ];
       // What was refused or got lost on the way is told to the user, who may try again.
-      const done = (async () => act(device, timelineId))().catch(() => {});
+      const done = (async () => act(tab, timelineId))().catch(() => {});
       // Some things happen at once, others one after another.
       await Promise.race([done, wait(random(60))]);
     }
 
     const isSettled = async () => {
-      for (const { user, client } of devices) {
-        expect(client.queue.pending.size).toBe(0);
+      for (const { user, client } of tabs) {
+        expect(client.stores.pendingMessages.size).toBe(0);
         for (const timelineId of timelineIds) {
+          await scroll(client, timelineId);
           expect(viewOf(client, timelineId)).toEqual(await truthOf(user, timelineId));
         }
       }
@@ -261,9 +294,9 @@ test.each(seeds)(
     await vi.waitFor(isSettled, { timeout: 10_000, interval: 100 });
 
     for (const timelineId of timelineIds) {
-      const { client } = devices[0] as Device;
+      const { client } = tabs[0] as Tab;
       const arrived = messagesOf(client, timelineId).map(({ randomId }) => uuidToString(randomId));
-      for (const { sent } of devices) {
+      for (const { sent } of tabs) {
         const own = sent.get(timelineId) ?? [];
         expect(arrived.filter((randomId) => randomId && own.includes(randomId))).toEqual(own);
       }
@@ -279,10 +312,10 @@ function comingsAndGoings(
   random: (below: number) => number,
   { forumId, groupId }: { forumId: string; groupId: string },
 ): (() => unknown)[] {
-  const [owner, ...guests] = devices as [Device, Device, Device];
+  const [owner, ...guests] = tabs as [Tab, Tab, Tab];
   const guestId = guests[0].user.id;
-  const host = () => owner.client.zones.chats;
-  const guest = () => (guests[random(2)] as Device).client.zones.chats;
+  const host = () => owner.client.chats;
+  const guest = () => (guests[random(2)] as Tab).client.chats;
   const either = () => (random(2) > 0 ? forumId : groupId);
   const topics = async () =>
     ((await stateOf(owner.user)).bundle?.chats ?? []).filter(({ kind }) => kind === ChatKind.TOPIC);
@@ -299,15 +332,15 @@ function comingsAndGoings(
       if (oldest && others.length > 1) await host().delete(idOf(oldest));
     },
     ...Array(4).fill(() => sayEverywhere(owner)),
-    () => random(3) || (devices[random(3)] as Device).reload(),
+    () => random(3) || (tabs[random(tabs.length)] as Tab).reload(),
   ];
 }
 
-async function sayEverywhere({ user, client }: Device): Promise<void> {
+async function sayEverywhere({ user, client }: Tab): Promise<void> {
   for (const { kind, timelineId } of (await stateOf(user)).bundle?.chats ?? []) {
     if (kind === ChatKind.FORUM) continue;
     const target = { timelineId: uuidToString(timelineId) as string };
-    await client.zones.timeline.send({ target, text: formatted("still here?") });
+    await client.timeline.send({ target, text: formatted("still here?") });
   }
 }
 
@@ -317,9 +350,9 @@ test.each(seeds)(
     const random = randomFrom(seed);
     const anna = await service.createUser({ name: "Anna", handle: "anna" });
     const oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
-    for (const user of [anna, oleg, oleg]) await new Device(user, []).start();
-    const owner = devices[0] as Device;
-    const { chats } = owner.client.zones;
+    await openTabs(anna, oleg, []);
+    const owner = tabs[0] as Tab;
+    const { chats } = owner.client;
     const forumId = await chats.create({ kind: "forum", title: "Workshop", handle: "workshop" });
     const groupId = await chats.create({ kind: "group", title: "Hikes", handle: "weekend_hikes" });
 
@@ -331,12 +364,12 @@ test.each(seeds)(
     }
 
     const isSettled = async () => {
-      for (const { user, client } of devices) {
+      for (const { user, client } of tabs) {
         const { bundle, lastMessages } = await stateOf(user);
-        const { tables } = client.world;
-        expect([...tables.chats.keys()].sort()).toEqual(bundle?.chats.map(idOf).sort());
+        const { stores } = client;
+        expect([...stores.chats.keys()].sort()).toEqual(bundle?.chats.map(idOf).sort());
         for (const { timelineId, msgId } of lastMessages) {
-          expect(tables.lastMessages.get(uuidToString(timelineId) ?? "")?.msgId).toBe(msgId);
+          expect(stores.lastMessages.get(uuidToString(timelineId) ?? "")?.msgId).toBe(msgId);
         }
       }
     };
