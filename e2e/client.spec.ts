@@ -1,8 +1,17 @@
-import { type BrowserContext, expect, type Page, test } from "@playwright/test";
+import { expect, type Page, test } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
+import {
+  countRecords,
+  expectMessages,
+  messages,
+  openChat,
+  openPage,
+  say,
+  signIn,
+} from "./testing/client-page";
 
 let service: TestService;
 let anna: TestUser;
@@ -18,45 +27,23 @@ test.beforeEach(async () => {
 });
 test.afterEach(() => service.stop());
 
-async function openPage(context: BrowserContext): Promise<Page> {
-  const page = await context.newPage();
-  await page.goto(new URL("dev/client.html", service.url).href);
-  return page;
-}
-
-async function signIn(page: Page, { email, password }: TestUser): Promise<void> {
-  await page.getByLabel("Email").fill(email);
-  await page.getByLabel("Password").fill(password);
-  await page.getByRole("button", { name: "Sign in" }).click();
-  await expect(page.getByRole("heading")).toHaveText(`Chats of ${email}`);
-}
-
-const openChat = (page: Page, title = "Hikes") => page.getByRole("button", { name: title }).click();
-const messages = (page: Page) => page.getByLabel("Messages").getByRole("listitem");
-
-async function say(page: Page, text: string): Promise<void> {
-  await page.getByLabel("Message", { exact: true }).fill(text);
-  await page.keyboard.press("Enter");
-}
-
 const roleOf = (page: Page) => page.getByRole("status").innerText();
-
-async function expectMessages(pages: readonly Page[], texts: readonly string[]): Promise<void> {
-  for (const page of pages)
-    await expect(messages(page)).toHaveText([...texts], { timeout: 15_000 });
-}
 
 test("many tabs work as one, and a crash of the one that did the work loses nothing", async ({
   context,
   browser,
 }) => {
-  const his = await openPage(await browser.newContext());
+  const his = await openPage(await browser.newContext(), service);
   await signIn(his, boris);
   await openChat(his);
-  const first = await openPage(context);
+  const first = await openPage(context, service);
   await signIn(first, anna);
   await openChat(first);
-  const others = [await openPage(context), await openPage(context), await openPage(context)];
+  const others = [
+    await openPage(context, service),
+    await openPage(context, service),
+    await openPage(context, service),
+  ];
   for (const page of others) await expect(page.getByRole("status")).toHaveText("slave, live");
   await expect(first.getByRole("status")).toHaveText("master, live");
   const asked = service.calls(SyncService.method.getUserState);
@@ -85,59 +72,11 @@ test("many tabs work as one, and a crash of the one that did the work loses noth
   await expectMessages([his, ...others], [...said, "Anna: written without a line"]);
 });
 
-test("without the service everything last seen is there, and what is written waits", async ({
-  page,
-}) => {
-  await page.goto(new URL("dev/client.html", service.url).href);
-  await signIn(page, anna);
-  await openChat(page);
-  await say(page, "See you at the harbour");
-  await expectMessages([page], ["Anna: See you at the harbour"]);
-  // Windows of messages are stored about once a second.
-  await expect.poll(() => countRecords(page, "windows")).toBe(1);
-
-  service.refuseSockets(true);
-  service.dropSockets();
-  await page.reload();
-  await openChat(page);
-  await expectMessages([page], ["Anna: See you at the harbour"]);
-  await say(page, "I'm late");
-  await expect.poll(() => countRecords(page, "outbox")).toBe(1);
-  await page.reload();
-  await openChat(page);
-  await expectMessages([page], ["Anna: See you at the harbour", "pending: I'm late"]);
-  service.refuseSockets(false);
-  await expectMessages([page], ["Anna: See you at the harbour", "Anna: I'm late"]);
-});
-
-/** How many records lie in the databases of the page, or in their stores of this name. */
-const countRecords = (page: Page, wanted?: string) =>
-  page.evaluate(async (wanted) => {
-    const counts: IDBRequest<number>[] = [];
-    for (const { name = "" } of await indexedDB.databases()) {
-      const opening = indexedDB.open(name);
-      await new Promise((resolve) => {
-        opening.onsuccess = resolve;
-      });
-      const database = opening.result;
-      const stores = [...database.objectStoreNames].filter((store) => store === (wanted ?? store));
-      const transaction = stores.length > 0 && database.transaction(stores);
-      if (transaction) {
-        counts.push(...stores.map((store) => transaction.objectStore(store).count()));
-        await new Promise((resolve) => {
-          transaction.oncomplete = resolve;
-        });
-      }
-      database.close();
-    }
-    return counts.reduce((sum, { result }) => sum + result, 0);
-  }, wanted);
-
 test("signing out in one tab leaves nothing for the next user in any", async ({ context }) => {
   const pages = [
-    await openPage(context),
-    await openPage(context),
-    await openPage(context),
+    await openPage(context, service),
+    await openPage(context, service),
+    await openPage(context, service),
   ] as const;
   await signIn(pages[0], anna);
   for (const page of pages) await openChat(page);
