@@ -1,7 +1,13 @@
 import i18next from "i18next";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { type Language, setLanguage } from "@/i18n/i18n";
-import { formatDayHeader, formatLastSeen, formatListDate, formatTimeOfDay } from "./dates";
+import {
+  formatDateTime,
+  formatDayHeader,
+  formatLastSeen,
+  formatListDate,
+  formatTimeOfDay,
+} from "./dates";
 
 // The clocks of Berlin change on 29 March and on 25 October 2026.
 beforeAll(() => void vi.stubEnv("TZ", "Europe/Berlin"));
@@ -68,6 +74,12 @@ describe.each<[Language, ...string[]]>([
     const times = [0, ms("2026-10-26T00:05"), ms("2026-10-25T10:00"), ms("2026-10-24T23:59")];
     expect(times.map((time) => plain(formatLastSeen(time, now)))).toEqual(texts);
   });
+});
+
+test("a moment in full has its day and its time", async () => {
+  await setLanguage("en");
+  expect(plain(formatDateTime(ms("2031-05-09T17:30")))).toBe("May 9, 2031, 5:30 PM");
+  expect(formatDateTime(null)).toBe("");
 });
 
 test("a malformed stored language doesn't stop the clock", async () => {

@@ -20,6 +20,7 @@ const formatters = perLanguage((language) => {
     longDate: formatter({ day: "numeric", month: "long", year: "numeric" }),
     seenTime: formatter({ hour: "numeric", minute: "2-digit" }),
     seenDate: formatter({ day: "numeric", month: "short", year: "numeric" }),
+    dateTime: formatter({ dateStyle: "medium", timeStyle: "short" }),
   };
 });
 
@@ -48,6 +49,10 @@ export function formatListDate(seconds: Maybe<number>, now = Date.now()): string
 export function formatTimeOfDay(ms: Milliseconds): string {
   return formatters().time.format(Number(ms));
 }
+
+/** A moment in full; empty when there is none. */
+export const formatDateTime = (ms: Maybe<Milliseconds>): string =>
+  ms ? formatters().dateTime.format(Number(ms)) : "";
 
 export function messageTimeLabel(message: Message): string {
   return message.createdAtMs ? formatTimeOfDay(message.createdAtMs) : "";

@@ -1,8 +1,9 @@
 import { HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
 import type { TextValues } from "@/i18n/i18n";
 import type { KeyTail, TextKey } from "@/i18n/keys";
+import { formatDateTime } from "@/text/dates";
+import { shortDurationText } from "@/text/durations";
 import { UlmeraError } from "@/wire/ulmera-error";
-import { formatDateTime, shortDurationText } from "./waiting-texts";
 
 /** Why a well-formed handle can't be had. */
 export type HandleRefusal = "taken" | "reserved" | "cooldown" | "frozen";

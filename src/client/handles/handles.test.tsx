@@ -4,14 +4,13 @@ import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
 import { HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
 import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setLanguage } from "@/i18n/i18n";
+import { formatDateTime } from "@/text/dates";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { clientAtom, type UlmeraClient } from "../current-client";
 import { validateHandle } from "./handle-rules";
 import { handleErrorMessage } from "./handle-verdicts";
 import { useHandleAvailability } from "./use-handle-availability";
-import { formatDateTime, shortDurationText } from "./waiting-texts";
 
 test.each([
   [" @nora_l ", null],
@@ -25,17 +24,6 @@ test.each([
   ["_nora", "start"],
 ])("%j has the fault %s", (typed, fault) => {
   expect(validateHandle(typed)).toBe(fault);
-});
-
-test.each([
-  ["en", 0, "1 sec"],
-  ["en", 30.2, "31 sec"],
-  ["ru", 90, "2 мин"],
-  ["en", 3601, "2 hr"],
-] as const)("in %s %d seconds are %s", async (language, seconds, text) => {
-  await setLanguage(language);
-  expect(shortDurationText(seconds)).toBe(text);
-  await setLanguage("en");
 });
 
 const refusal = (detail: MessageInitShape<typeof DomainErrorSchema>["detail"]) =>
@@ -62,10 +50,6 @@ test.each([
   const [value] = Object.values(message?.params ?? {});
   const said = `${message?.field}: ${message?.key.split(".").at(-1)}`;
   expect(message ? said + (value === undefined ? "" : ` until ${value}`) : "none").toBe(expected);
-});
-
-test("a moment is told by day and time", () => {
-  expect(formatDateTime(untilMs)).toMatch(/^May 9, 2031, 5:30.PM$/);
 });
 
 const checkHandle = vi.fn<UlmeraClient["users"]["checkHandle"]>();
