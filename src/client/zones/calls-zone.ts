@@ -10,7 +10,7 @@ import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import { isSameId, replaceOrAppend } from "../world/appliers/rows";
 import type { World } from "../world/world";
-import { absorbRecord } from "./absorb-record";
+import { absorbRecord } from "./answers";
 import { type RunOperation, zoneOperations } from "./zone-operation";
 
 /** What a call needs to reach its media server. The zone keeps none of it. */

@@ -1,15 +1,14 @@
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import {
-  type Chat,
   ChatKind,
   type ChatParticipant,
   type ChatPermission,
-  type ChatRole,
-  ChatSchema,
   ChatUserSettingsSchema,
   FolderSchema,
   type JoinPolicy,
 } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
+import { ChatStreamEventSchema } from "@proto/ulmera/v1/events/events_pb";
 import type {
   ListBansResponse,
   ListParticipantsResponse,
@@ -19,9 +18,10 @@ import { NIL_UUID, uuidFromString, uuidToString } from "@/schema/ids";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import type { SyncEngine } from "../sync/sync-engine";
+import { applyChatEvent } from "../world/appliers/chat-events";
 import { isSameId, replaceOrAppend } from "../world/appliers/rows";
 import { upsertIfChanged, type World } from "../world/world";
-import { absorbRecord } from "./absorb-record";
+import { absorbChat, absorbRecord, introduced } from "./answers";
 import { fileRefOf, optionalFileRef } from "./file-refs";
 import { patchField, patchId } from "./patch-field";
 import { expectRecord, type RunOperation, zoneOperations } from "./zone-operation";
@@ -41,7 +41,7 @@ export type NewChat = {
   about?: string;
   handle?: string;
   joinPolicy?: JoinPolicy;
-  avatarFileId?: string;
+  avatarFileId?: string | null;
   inviteUserIds?: readonly string[];
 };
 
@@ -78,13 +78,9 @@ export class ChatsZone {
     this.#run = zoneOperations("chats", telemetry);
   }
 
-  absorbChat(chat: Chat | undefined): string | null {
-    return absorbRecord(this.world.tables.chats, ChatSchema, chat);
-  }
-
   /** The new chat's id, once the chat is followed. */
   create({ kind, avatarFileId, inviteUserIds = [], ...texts }: NewChat): Promise<string> {
-    return this.#run("create", async (options) => {
+    return this.#run("create", async (options, operation) => {
       const request = {
         ...texts,
         kind: CREATE_CHAT_KIND[kind],
@@ -92,8 +88,8 @@ export class ChatsZone {
         inviteUserIds: inviteUserIds.map(uuidFromString),
       };
       const { chat } = await this.rpc.createChat(request, options);
-      const chatId = expectRecord(this.absorbChat(chat), "create echo without chat");
-      await this.engine.openChat(chatId);
+      const chatId = expectRecord(absorbChat(this.world, chat), "create echo without chat");
+      await operation.run(() => this.engine.openChat(chatId));
       return chatId;
     });
   }
@@ -103,7 +99,7 @@ export class ChatsZone {
     forumId: string,
     title: string,
     iconColor?: number,
-    avatarFileId?: string,
+    avatarFileId?: string | null,
   ): Promise<string> {
     return this.#run("createTopic", async (options) => {
       const request = {
@@ -113,7 +109,7 @@ export class ChatsZone {
         avatarFile: avatarFileId ? fileRefOf(this.world, avatarFileId) : undefined,
       };
       const { topic } = await this.rpc.createTopic(request, options);
-      return expectRecord(this.absorbChat(topic), "topic echo without chat");
+      return expectRecord(absorbChat(this.world, topic), "topic echo without chat");
     });
   }
 
@@ -125,7 +121,7 @@ export class ChatsZone {
         avatarFile: optionalFileRef(this.world, avatarFileId),
         soundpackId: patchId(soundpackId),
       };
-      this.absorbChat((await this.rpc.updateChat(request, options)).chat);
+      absorbChat(this.world, (await this.rpc.updateChat(request, options)).chat);
     });
   }
 
@@ -138,11 +134,11 @@ export class ChatsZone {
   }
 
   join(chatId: string): Promise<void> {
-    return this.#run("join", async (options) => {
+    return this.#run("join", async (options, operation) => {
       const { chat, me } = await this.rpc.joinChat({ chatId: uuidFromString(chatId) }, options);
-      this.absorbChat(chat);
+      absorbChat(this.world, chat);
       if (me) this.world.tables.chatMe.setKey(chatId, me);
-      await this.engine.openChat(chatId);
+      await operation.run(() => this.engine.openChat(chatId));
     });
   }
 
@@ -187,11 +183,9 @@ export class ChatsZone {
   }
 
   listBans(chatId: string, cursor?: Uint8Array): Promise<ListBansResponse> {
-    return this.#run("listBans", async (options) => {
+    return this.#run("listBans", (options) => {
       const request = { chatId: uuidFromString(chatId), page: { cursor } };
-      const answer = await this.rpc.listBans(request, options);
-      this.world.introduce(answer.bundle);
-      return answer;
+      return introduced(this.world, this.rpc.listBans(request, options));
     });
   }
 
@@ -203,8 +197,7 @@ export class ChatsZone {
   ): Promise<ListParticipantsResponse> {
     return this.#run("listParticipants", async (options) => {
       const request = { chatId: uuidFromString(chatId), page: { cursor, limit } };
-      const answer = await this.rpc.listParticipants(request, options);
-      this.world.introduce(answer.bundle);
+      const answer = await introduced(this.world, this.rpc.listParticipants(request, options));
       const { participants } = this.world.tables;
       const members = new Map<string, ChatParticipant>();
       const known = cursor?.length ? (participants.get(chatId) ?? []) : [];
@@ -223,7 +216,7 @@ export class ChatsZone {
       const answer = await this.rpc.searchChats({ query, page: { cursor } }, options);
       for (const { chat, isMember } of answer.hits) {
         const isKnown = this.world.tables.chats.has(uuidToString(chat?.id) ?? "");
-        if (isMember || isKnown) this.absorbChat(chat);
+        if (isMember || isKnown) absorbChat(this.world, chat);
       }
       this.world.storeFiles(answer.avatarFiles);
       return answer;
@@ -256,12 +249,10 @@ export class ChatsZone {
         chatId: uuidFromString(chatId),
         roleId: uuidFromString(roleId ?? NIL_UUID),
       };
-      const answer = await this.rpc.upsertRole(request, options);
-      const stored = expectRecord(answer.role, "role echo without role");
-      const { chatRoles } = this.world.tables;
-      const isSame = ({ id }: ChatRole) => isSameId(id, stored.id);
-      chatRoles.setKey(chatId, replaceOrAppend(chatRoles.get(chatId), stored, isSame));
-      return expectRecord(uuidToString(stored.id), "role echo without role");
+      const { role: stored } = await this.rpc.upsertRole(request, options);
+      const id = expectRecord(uuidToString(stored?.id), "role echo without role");
+      this.#apply(chatId, { case: "roleUpserted", value: { role: stored } });
+      return id;
     });
   }
 
@@ -269,9 +260,7 @@ export class ChatsZone {
     return this.#run("deleteRole", async (options) => {
       const request = { chatId: uuidFromString(chatId), roleId: uuidFromString(roleId) };
       await this.rpc.deleteRole(request, options);
-      const { chatRoles } = this.world.tables;
-      const rest = chatRoles.get(chatId)?.filter(({ id }) => uuidToString(id) !== roleId);
-      if (rest) chatRoles.setKey(chatId, rest);
+      this.#apply(chatId, { case: "roleDeleted", value: { roleId: request.roleId } });
     });
   }
 
@@ -291,7 +280,7 @@ export class ChatsZone {
   transferOwnership(chatId: string, toUserId: string): Promise<void> {
     return this.#run("transferOwnership", async (options) => {
       const request = { chatId: uuidFromString(chatId), toUserId: uuidFromString(toUserId) };
-      this.absorbChat((await this.rpc.transferOwnership(request, options)).chat);
+      absorbChat(this.world, (await this.rpc.transferOwnership(request, options)).chat);
     });
   }
 
@@ -338,6 +327,12 @@ export class ChatsZone {
       if (!settings) return;
       upsertIfChanged(this.world.tables.chatSettings, ChatUserSettingsSchema, chatId, settings);
     });
+  }
+
+  /** The same change comes as an event too: whichever is first, the other one changes nothing. */
+  #apply(chatId: string, kind: MessageInitShape<typeof ChatStreamEventSchema>["kind"]): void {
+    const event = create(ChatStreamEventSchema, { chatId: uuidFromString(chatId), kind });
+    applyChatEvent(this.world, event);
   }
 
   #noteIfOwn(chatId: string, participant: ChatParticipant | undefined): void {

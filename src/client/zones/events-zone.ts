@@ -5,23 +5,23 @@ import { uuidFromString, uuidToString } from "@/schema/ids";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import { rsvpKey, type World } from "../world/world";
-import { absorbRecord } from "./absorb-record";
+import { absorbRecord } from "./answers";
 import { fileRefOf } from "./file-refs";
 import { type RunOperation, zoneOperations } from "./zone-operation";
 
 /** Without an id the event is a new one. An absent cover, rule or call room stays as it is. */
 export type EventFields = {
-  eventId?: string;
+  eventId?: string | null;
   title: string;
   description?: string;
-  coverFileId?: string;
+  coverFileId?: string | null;
   clearCover?: boolean;
   startsAtMs: bigint | number;
   durationMin: number;
   /** Empty makes it a single event. */
   rrule?: string;
   timezone: string;
-  callId?: string;
+  callId?: string | null;
   clearCall?: boolean;
 };
 

@@ -1,14 +1,14 @@
 import type { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
-import { type Chat, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { type Invite, InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import type { PreviewLinkResponse } from "@proto/ulmera/v1/rpc/invite_pb";
 import { uuidFromString } from "@/schema/ids";
-import type { OperationTelemetry } from "@/telemetry/operations";
+import type { OperationHandle, OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import { UlmeraError } from "@/wire/ulmera-error";
 import type { SyncEngine } from "../sync/sync-engine";
 import type { World } from "../world/world";
-import { absorbRecord } from "./absorb-record";
+import { absorbChat, absorbRecord } from "./answers";
 import { expectRecord, type RunOperation, zoneOperations } from "./zone-operation";
 
 /** Ways into chats and calls: links, invitations and requests. */
@@ -80,19 +80,19 @@ export class InvitesZone {
     return this.#run("requestDm", async (options) => {
       const request = { userId: uuidFromString(userId), message };
       const { chat, invite } = await this.rpc.requestDm(request, options);
-      if (chat) return { chatId: this.#absorbChat(chat), invite: null };
+      if (chat) return { chatId: absorbChat(this.world, chat), invite: null };
       return { chatId: null, invite: invite ? this.absorbInvite(invite) : null };
     });
   }
 
   /** The chat that the user got into, if any: whoever lets others in gets none. */
   accept(inviteId: string): Promise<string | null> {
-    return this.#run("accept", async (options) => {
+    return this.#run("accept", async (options, operation) => {
       const { chat } = await this.rpc
         .acceptInvite({ inviteId: uuidFromString(inviteId) }, options)
         .catch((error) => this.#fail(inviteId, error));
       this.world.dropInvite(inviteId);
-      return chat ? this.#enter(chat) : null;
+      return chat ? this.#enter(chat, operation) : null;
     });
   }
 
@@ -108,11 +108,11 @@ export class InvitesZone {
 
   /** Either the chat that the user is in now, or the request that waits for approval. */
   useChatLink(secret: string): Promise<{ chatId: string | null; pending: Invite | null }> {
-    return this.#run("useChatLink", async (options) => {
+    return this.#run("useChatLink", async (options, operation) => {
       // biome-ignore lint/correctness/useHookAtTopLevel: a method of the service, not of React
       const { outcome } = await this.rpc.useChatLink({ secret }, options);
       if (outcome.case === "joined") {
-        return { chatId: await this.#enter(outcome.value), pending: null };
+        return { chatId: await this.#enter(outcome.value, operation), pending: null };
       }
       const pending = outcome.case === "pending" ? this.absorbInvite(outcome.value) : null;
       return { chatId: null, pending };
@@ -138,13 +138,10 @@ export class InvitesZone {
     throw this.forgetIfGone(inviteId, cause);
   }
 
-  #absorbChat(chat: Chat): string | null {
-    return absorbRecord(this.world.tables.chats, ChatSchema, chat);
-  }
-
-  async #enter(chat: Chat): Promise<string | null> {
-    const chatId = this.#absorbChat(chat);
-    if (chatId !== null) await this.engine.openChat(chatId);
+  /** The user got into this chat: it is followed from now on. */
+  async #enter(chat: Chat, operation: OperationHandle): Promise<string | null> {
+    const chatId = absorbChat(this.world, chat);
+    if (chatId !== null) await operation.run(() => this.engine.openChat(chatId));
     return chatId;
   }
 }

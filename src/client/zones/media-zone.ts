@@ -11,7 +11,7 @@ import type { RpcClients } from "@/wire/rpc-clients";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import type { World } from "../world/world";
-import { absorbRecord } from "./absorb-record";
+import { absorbRecord } from "./answers";
 import { type PutPart, uploadPart } from "./part-upload";
 import { expectRecord, type RunOperation, zoneOperations } from "./zone-operation";
 

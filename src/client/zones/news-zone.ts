@@ -4,7 +4,7 @@ import type { OperationTelemetry } from "@/telemetry/operations";
 import type { CallOptions } from "@/wire/rpc-call";
 import type { RpcClients } from "@/wire/rpc-clients";
 import type { World } from "../world/world";
-import { absorbRecord } from "./absorb-record";
+import { absorbRecord } from "./answers";
 import { type NewsContext, newsVisibleFor } from "./news-visibility";
 import { type RunOperation, zoneOperations } from "./zone-operation";
 

@@ -7,7 +7,7 @@ import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import { applyUserEvent } from "../world/appliers/user-events";
 import type { World } from "../world/world";
-import { absorbRecord } from "./absorb-record";
+import { absorbRecord, introduced } from "./answers";
 import { type RunOperation, zoneOperations } from "./zone-operation";
 
 /** What the bell shows. */
@@ -33,8 +33,8 @@ export class NotificationsZone {
     return this.#run("list", async (options) => {
       const { notifications } = this.world.tables;
       const before = notifications.byId();
-      const answer = await this.rpc.listNotifications({ page: { cursor }, unreadOnly }, options);
-      this.world.introduce(answer.bundle);
+      const request = { page: { cursor }, unreadOnly };
+      const answer = await introduced(this.world, this.rpc.listNotifications(request, options));
       const isNewestPage = !cursor?.length && !unreadOnly;
       const isWholeList = !answer.page?.nextCursor.length;
       if (isNewestPage) this.#prune(before, answer.notifications, isWholeList);

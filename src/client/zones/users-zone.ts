@@ -20,7 +20,7 @@ import { uuidFromString, uuidToString } from "@/schema/ids";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import { upsertIfChanged, type World } from "../world/world";
-import { absorbRecord } from "./absorb-record";
+import { absorbRecord } from "./answers";
 import { optionalFileRef } from "./file-refs";
 import { type RunOperation, zoneOperations } from "./zone-operation";
 

@@ -1,35 +1,27 @@
 import type { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
-import type { EntityBundle } from "@proto/ulmera/v1/events/events_pb";
 import { uuidFromString } from "@/schema/ids";
+import { introduced } from "../answers";
 import type { TimelineContext } from "./context";
 
 /** Lists of messages. Screens keep the pages; the world gets to know who and what they name. */
 export function messageLists({ world, rpc, run }: TimelineContext) {
-  const introduced = async <Answer extends { bundle?: EntityBundle }>(
-    call: Promise<Answer>,
-  ): Promise<Answer> => {
-    const answer = await call;
-    world.introduce(answer.bundle);
-    return answer;
-  };
-
   return {
     listPinned: (timelineId: string, cursor?: Uint8Array) =>
       run("listPinned", (call) => {
         const request = { timelineId: uuidFromString(timelineId), page: { cursor } };
-        return introduced(rpc.listPinned(request, call));
+        return introduced(world, rpc.listPinned(request, call));
       }),
 
     listThreads: (timelineId: string, cursor?: Uint8Array) =>
       run("listThreads", (call) => {
         const request = { timelineId: uuidFromString(timelineId), page: { cursor } };
-        return introduced(rpc.listThreads(request, call));
+        return introduced(world, rpc.listThreads(request, call));
       }),
 
     /** In one timeline, or in all of the user's. */
     search: (
       query: string,
-      timelineId?: string,
+      timelineId?: string | null,
       cursor?: Uint8Array,
       filters: readonly ContentKind[] = [],
     ) =>
@@ -40,7 +32,7 @@ export function messageLists({ world, rpc, run }: TimelineContext) {
           filters: [...filters],
           page: { cursor },
         };
-        return introduced(rpc.searchMessages(request, call));
+        return introduced(world, rpc.searchMessages(request, call));
       }),
   };
 }

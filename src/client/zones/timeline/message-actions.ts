@@ -9,8 +9,8 @@ import {
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { reactionKey } from "../../queue/intents";
 import { applyMessageToTimeline, timelineTail, updateWindow } from "../../world/appliers/messages";
-import { putRow } from "../../world/appliers/rows";
 import { mapWindowMessage } from "../../world/timeline-window";
+import { absorbChat } from "../answers";
 import type { TimelineContext } from "./context";
 import { type MsgId, toMsgId } from "./msg-id";
 import { type MessageTarget, pbTarget, showSent } from "./sending";
@@ -72,7 +72,7 @@ export function messageActions({ world, rpc, intents, run }: TimelineContext) {
           },
           call,
         );
-        putRow(world.tables.chats, createdChat?.id, createdChat);
+        absorbChat(world, createdChat);
         for (const message of messages) showSent(world, message);
         return messages;
       }),

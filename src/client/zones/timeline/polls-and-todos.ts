@@ -1,6 +1,7 @@
 import type { FormattedText, Poll, Todo } from "@proto/ulmera/v1/domain/timeline_pb";
 import { uuidFromString } from "@/schema/ids";
 import { updateWindow } from "../../world/appliers/messages";
+import { introduced } from "../answers";
 import type { TimelineContext } from "./context";
 import { type MsgId, toMsgId } from "./msg-id";
 
@@ -39,11 +40,9 @@ export function pollsAndTodos({ world, rpc, run }: TimelineContext) {
       }),
 
     listPollVoters: (timelineId: string, msgId: MsgId, optionId: number, cursor?: Uint8Array) =>
-      run("listPollVoters", async (call) => {
+      run("listPollVoters", (call) => {
         const request = { ...messageOf(timelineId, msgId), optionId, page: { cursor } };
-        const answer = await rpc.listPollVoters(request, call);
-        world.introduce(answer.bundle);
-        return answer;
+        return introduced(world, rpc.listPollVoters(request, call));
       }),
 
     appendTodoItems: (timelineId: string, msgId: MsgId, items: readonly FormattedText[]) =>

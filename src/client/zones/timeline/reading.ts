@@ -5,6 +5,7 @@ import { timelineTail, updateWindow } from "../../world/appliers/messages";
 import { applyReadState } from "../../world/appliers/user-events";
 import { mapWindowMessages } from "../../world/timeline-window";
 import type { World } from "../../world/world";
+import { introduced } from "../answers";
 import type { TimelineContext } from "./context";
 import { type MsgId, toMsgId } from "./msg-id";
 
@@ -44,8 +45,7 @@ export function reading({ world, rpc, intents, run }: TimelineContext) {
     listMessageReaders: (timelineId: string, msgId: MsgId) =>
       run("listMessageReaders", async (call) => {
         const request = { timelineId: uuidFromString(timelineId), msgId: toMsgId(msgId) };
-        const { bundle, userIds } = await rpc.listMessageReaders(request, call);
-        world.introduce(bundle);
+        const { userIds } = await introduced(world, rpc.listMessageReaders(request, call));
         return userIds.flatMap((id) => uuidToString(id) ?? []);
       }),
   };

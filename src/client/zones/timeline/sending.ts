@@ -1,9 +1,10 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
-import type {
-  FormattedText,
-  Message,
-  Message_ComponentRow,
-  Message_ReplyKeyboard,
+import {
+  type FormattedText,
+  type Message,
+  type Message_ComponentRow,
+  type Message_ReplyKeyboard,
+  ScheduledMessageSchema,
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import {
   type ScheduleMessageRequestSchema,
@@ -18,8 +19,8 @@ import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import type { PreparedMedia } from "../../queue/pending-message";
 import { applyMessageToTimeline } from "../../world/appliers/messages";
-import { putRow } from "../../world/appliers/rows";
 import type { World } from "../../world/world";
+import { absorbChat, absorbRecord } from "../answers";
 import { fileRefOf, refreshFileRefs } from "../file-refs";
 import { expectRecord } from "../zone-operation";
 import type { TimelineContext } from "./context";
@@ -37,7 +38,7 @@ type MessageContent = {
   replyToMsgId?: MsgId;
   replyQuote?: FormattedText;
   /** Shared by the messages of an album. */
-  groupedId?: string;
+  groupedId?: string | null;
   threadRootMsgId?: MsgId;
 };
 
@@ -95,7 +96,7 @@ export function sending({ world, rpc, queue, telemetry, run }: TimelineContext) 
     run("sendNow", async (call, operation) => {
       const files = refreshFileRefs(world, request.files);
       const answer = await rpc.sendMessage({ ...request, files }, call);
-      putRow(world.tables.chats, answer.createdChat?.id, answer.createdChat);
+      absorbChat(world, answer.createdChat);
       const message = expectRecord(answer.message, "send echo without message");
       const timelineId = showSent(world, message);
       operation.event("timeline.send.echo.applied", {
@@ -148,7 +149,7 @@ export function sending({ world, rpc, queue, telemetry, run }: TimelineContext) 
     call: Parameters<typeof rpc.scheduleMessage>[1],
   ): Promise<void> {
     const { scheduled } = await rpc.scheduleMessage(request, call);
-    putRow(world.tables.scheduled, scheduled?.id, scheduled);
+    absorbRecord(world.tables.scheduled, ScheduledMessageSchema, scheduled);
   }
 
   return {
