@@ -2,9 +2,10 @@ import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { settleInvite } from "../invites/settle";
+import { forgetNotificationsOf } from "../messages/message-notifications";
 import { releaseHandle } from "../people/handles";
 import { memberIds } from "./access";
-import { stopFollowing, withTopics } from "./membership";
+import { stopFollowing, streamsOf, withTopics } from "./membership";
 
 /** Deletes a chat with everything in it, for all its members. A forum takes its topics along. */
 export function removeChat(tx: Transaction, chat: Chat): void {
@@ -21,6 +22,8 @@ function forgetChat(tx: Transaction, chat: Chat): void {
   const chatId = idText(chat.id);
   for (const invite of tables.invites.where("chat = ?", chatId)) settleInvite(tx, invite);
   releaseHandle(tx, chat);
+  forgetNotificationsOf(tx, chatId);
+  tx.forgetStreams(streamsOf(tx, chat));
   for (const { id } of tables.timelines.where("chat = ?", chatId)) forgetMessages(tx, idText(id));
   tables.callParticipants.deleteWhere("call = ?", idText(chat.callId));
   for (const table of [
@@ -50,4 +53,5 @@ function forgetMessages({ tables, database }: Transaction, timelineId: string): 
   database.run("DELETE FROM marks WHERE timeline = ?", timelineId);
   database.run("DELETE FROM mentions WHERE timeline = ?", timelineId);
   database.run("DELETE FROM sent WHERE timeline = ?", timelineId);
+  database.run("DELETE FROM awaited_pages WHERE timeline = ?", timelineId);
 }

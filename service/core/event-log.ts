@@ -2,11 +2,14 @@ import { create, fromBinary, toBinary } from "@bufbuild/protobuf";
 import type { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { type SyncEvent, SyncEventSchema } from "@proto/ulmera/v1/events/events_pb";
 import type { Database } from "./database";
+import { subjectOf } from "./event-subjects";
 
 export const eventLogLayout = `
   CREATE TABLE events (
-    stream TEXT, seq INTEGER, onlyFor TEXT, needs INTEGER, body BLOB, PRIMARY KEY (stream, seq)
+    stream TEXT, seq INTEGER, onlyFor TEXT, needs INTEGER, about TEXT, body BLOB,
+    PRIMARY KEY (stream, seq)
   ) WITHOUT ROWID;
+  CREATE INDEX events_about ON events (stream, about) WHERE about IS NOT NULL;
 `;
 
 /** Who of a stream's readers gets an event; the others see a gap in `seq`. */
@@ -15,6 +18,9 @@ export type Audience = { onlyFor?: string; needs?: ChatPermission };
 export type LoggedEvent = Audience & { seq: number; size: number; event: SyncEvent };
 
 type EventRow = { seq: number; onlyFor: string | null; needs: number | null; body: Uint8Array };
+
+/** An event for nobody keeps a place in the log whose content is gone. */
+const NOBODY = "nobody";
 
 /**
  * The durable events of every stream. Streams are named "user:", "chat:" or "timeline:" and an id.
@@ -52,11 +58,12 @@ export class EventLog {
   write(stream: string, seq: number, event: SyncEvent, { onlyFor, needs }: Audience): void {
     const body = toBinary(SyncEventSchema, event);
     this.#database.run(
-      "INSERT INTO events (stream, seq, onlyFor, needs, body) VALUES (?, ?, ?, ?, ?)",
+      "INSERT INTO events (stream, seq, onlyFor, needs, about, body) VALUES (?, ?, ?, ?, ?, ?)",
       stream,
       seq,
       onlyFor ?? null,
       needs ?? null,
+      subjectOf(event),
       body,
     );
   }
@@ -83,12 +90,35 @@ export class EventLog {
       }));
   }
 
+  /** Changes what the stream tells of a subject from now on; null takes the event away. */
+  revise(stream: string, about: string, revised: (event: SyncEvent) => SyncEvent | null): void {
+    const rows = this.#database.all<EventRow>(
+      "SELECT seq, body FROM events WHERE stream = ? AND about = ?",
+      stream,
+      about,
+    );
+    for (const { seq, body } of rows) {
+      const before = fromBinary(SyncEventSchema, body);
+      const event = revised(before);
+      if (event === before) continue;
+      const [change, ...values] = event
+        ? (["body = ?", toBinary(SyncEventSchema, event)] as const)
+        : (["onlyFor = ?, about = NULL, body = x''", NOBODY] as const);
+      const sql = `UPDATE events SET ${change} WHERE stream = ? AND seq = ?`;
+      this.#database.run(sql, ...values, stream, seq);
+    }
+  }
+
+  /** Forgets a stream that nobody may read any more. */
+  drop(stream: string): void {
+    this.#database.run("DELETE FROM events WHERE stream = ?", stream);
+  }
+
   /** Forgets a stream's events: places from before lead nowhere. Only tests do that. */
   trim(stream: string): void {
     const start = this.head(stream) + 2;
     this.#database.run("DELETE FROM events WHERE stream = ?", stream);
-    // An event for nobody keeps the place over a restart.
-    this.write(stream, start, create(SyncEventSchema), { onlyFor: "nobody" });
+    this.write(stream, start, create(SyncEventSchema), { onlyFor: NOBODY });
     this.#starts.set(stream, start);
     this.moveHead(stream, start);
   }

@@ -2,6 +2,7 @@ import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import {
   type ChatStreamEventSchema,
+  type SyncEvent,
   SyncEventSchema,
   type TimelineStreamEventSchema,
   type UserStreamEventSchema,
@@ -18,7 +19,7 @@ import type { Limits } from "./limits";
 type UserEvent = NonNullable<MessageInitShape<typeof UserStreamEventSchema>["kind"]>;
 type ChatEvent = NonNullable<MessageInitShape<typeof ChatStreamEventSchema>["kind"]>;
 type TimelineEvent = NonNullable<MessageInitShape<typeof TimelineStreamEventSchema>["kind"]>;
-type StreamEvent = MessageInitShape<typeof SyncEventSchema>["kind"];
+type StreamEvent = NonNullable<MessageInitShape<typeof SyncEventSchema>["kind"]>;
 type Ephemeral = MessageInitShape<typeof EphemeralEventSchema>;
 
 /** Who is connected right now. */
@@ -89,7 +90,7 @@ export class Transaction {
   /** An event for the readers of a timeline. Its bundle is made at the end. */
   toTimeline(timelineId: string, kind: TimelineEvent, audience: Audience = {}): void {
     this.#events.timeline.push({
-      stream: streamKeyString(timelineStream(timelineId)),
+      stream: timelineLog(timelineId),
       kind: { case: "timeline", value: { timelineId: idOf(timelineId), kind } },
       audience,
     });
@@ -114,6 +115,22 @@ export class Transaction {
   }
 
   /**
+   * Changes what a stream has told of a message, a linked page or a notification: who reads it later
+   * gets the new event in place of the old one, or none for null.
+   */
+  retell(log: string, about: string, change: (event: SyncEvent) => StreamEvent | null): void {
+    this.#log.revise(log, about, (event) => {
+      const kind = change(event);
+      return kind === event.kind ? event : kind && this.#eventOf(kind);
+    });
+  }
+
+  /** Forgets the streams of a chat that is gone. */
+  forgetStreams(streams: readonly StreamRef[]): void {
+    for (const stream of streams) this.#log.drop(streamKeyString(stream));
+  }
+
+  /**
    * Work for the end of the call, when all records are as they stay: a count that every message of the
    * call would change. Work of one name is done once.
    */
@@ -126,13 +143,19 @@ export class Transaction {
     for (const work of this.#last.values()) work();
     for (const part of order) {
       for (const { stream, kind, audience } of this.#events[part]) {
-        const event = create(SyncEventSchema, { kind });
-        event.bundle = bundleFor(this.tables, SyncEventSchema, event);
+        const event = this.#eventOf(kind);
         const seq = (this.#heads.get(stream) ?? this.#log.head(stream)) + 1;
         this.#log.write(stream, seq, event, audience);
         this.#heads.set(stream, seq);
       }
     }
+  }
+
+  /** An event with the records that it names. */
+  #eventOf(kind: StreamEvent): SyncEvent {
+    const event = create(SyncEventSchema, { kind });
+    event.bundle = bundleFor(this.tables, SyncEventSchema, event);
+    return event;
   }
 
   /** After the commit: makes the events visible to the connections. */
@@ -145,3 +168,6 @@ export class Transaction {
 
 /** The name of a person's own stream in the log; on the wire it has no id. */
 export const userLog = (userId: string): string => `user:${userId}`;
+
+export const timelineLog = (timelineId: string): string =>
+  streamKeyString(timelineStream(timelineId));

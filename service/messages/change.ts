@@ -6,31 +6,48 @@ import { memberIds, requireRight, requireWriter } from "../chats/access";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, refuse } from "../core/refusals";
-import type { Transaction } from "../core/transaction";
+import { type Transaction, timelineLog } from "../core/transaction";
 import { isBot, isPollOrTodo, kindsOf } from "./content";
 import { requireMessage } from "./find";
-import { previewOf } from "./link-previews";
+import { forgetPage, previewOf } from "./link-previews";
 import { requireAllowedKinds } from "./may-send";
 import { forgetNotifications } from "./message-notifications";
 import { markOf, tellReadState } from "./read-state";
 import { recountThread } from "./threads";
 
+/**
+ * Who reads the timeline's events later gets the message as it is now, and nothing of what it was
+ * before: people change and delete what nobody should read any more.
+ */
+function retellMessage(tx: Transaction, message: Message): void {
+  const { timelineId, msgId, isDeleted } = message;
+  tx.retell(timelineLog(idText(timelineId)), String(msgId), ({ kind }) => {
+    const told = kind.case === "timeline" ? kind.value.kind.case : undefined;
+    if (told === "messageSent") {
+      const sent = { case: told, value: { message } };
+      return { case: "timeline", value: { timelineId, kind: sent } };
+    }
+    return isDeleted || told === "messageEdited" ? null : kind;
+  });
+}
+
 /** Leaves a tombstone: the message keeps its place, for ids have no holes. */
 function deleteMessage(tx: Transaction, chat: Chat, message: Message): void {
   const { timelineId, msgId, senderUserId, randomId, groupedId, threadRootMsgId } = message;
   const { createdAtMs } = message;
-  tx.tables.messages.put(
-    create(MessageSchema, {
-      timelineId,
-      msgId,
-      senderUserId,
-      randomId,
-      groupedId,
-      threadRootMsgId,
-      createdAtMs,
-      isDeleted: true,
-    }),
-  );
+  const tombstone = create(MessageSchema, {
+    timelineId,
+    msgId,
+    senderUserId,
+    randomId,
+    groupedId,
+    threadRootMsgId,
+    createdAtMs,
+    isDeleted: true,
+  });
+  tx.tables.messages.put(tombstone);
+  retellMessage(tx, tombstone);
+  forgetPage(tx, message);
   const timeline = idText(timelineId);
   const { polls, todos, pollVotes, reactions } = tx.tables;
   for (const table of [polls, todos, pollVotes, reactions]) {
@@ -76,6 +93,8 @@ export const changeMethods: Handlers<typeof TimelineService> = {
       editedAtMs: BigInt(tx.now),
     };
     tx.tables.messages.put(edited);
+    retellMessage(tx, edited);
+    if (idText(edited.webPageId) !== idText(message.webPageId)) forgetPage(tx, message);
     tx.toTimeline(timelineId, { case: "messageEdited", value: { message: edited } });
     return { message: edited };
   },

@@ -14,6 +14,7 @@ import type { Transaction } from "../core/transaction";
 import { allows } from "../people/privacy";
 import { isPollOrTodo } from "./content";
 import { requireMessage } from "./find";
+import { copyPage } from "./link-previews";
 import { requirePatience } from "./may-send";
 import { madeBefore, remember } from "./repeats";
 import { sendMessage } from "./send";
@@ -66,7 +67,8 @@ export const forwardMethods: Handlers<typeof TimelineService> = {
       const content = { text, fileIds, groupedId: newAlbum(idText(source.groupedId)) };
       const forward = headerOf(tx, chat, source, me);
       const sender = { userId: me, origin };
-      return sendMessage(tx, timelineId, sender, content, { forward, webPageId });
+      const further = { forward, webPageId: copyPage(tx, webPageId) };
+      return sendMessage(tx, timelineId, sender, content, further);
     });
     requirePatience(tx, timelineId, me, messages.length);
     remember(tx, me, request.randomId, timelineId, messages);

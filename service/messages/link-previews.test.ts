@@ -31,10 +31,9 @@ test("a link gets its card later, in every chat where it was sent meanwhile", as
   });
   const msgId = message?.msgId ?? 0n;
   const changed = { text: "https://example.org/a" };
-  const edited = await timeline.editMessage({ timelineId: chat.timelineId, msgId, text: changed });
+  await timeline.editMessage({ timelineId: chat.timelineId, msgId, text: changed });
   const forward = { ...to(other.timelineId), fromTimelineId: chat.timelineId, msgIds: [msgId] };
-  const copy = (await timeline.forwardMessages(forward)).messages[0];
-  expect(copy?.webPageId).toEqual(edited.message?.webPageId);
+  await timeline.forwardMessages(forward);
 
   for (const { timelineId } of [chat, other]) {
     const cards = () =>

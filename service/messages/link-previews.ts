@@ -5,14 +5,13 @@ import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { DueJob } from "../core/due-work";
 import type { Engine } from "../core/engine";
 import { idOf, idText } from "../core/ids";
-import type { Transaction } from "../core/transaction";
+import { type Transaction, timelineLog } from "../core/transaction";
 import { displayUrl, firstLink, isShareLink } from "./links";
 import type { WebPages } from "./web-pages/web-pages";
 
-/** The timelines that wait for a page, and when it is fetched for them. */
+/** The pages that are to be fetched, when, and for which timelines. */
 export const previewLayout = `
-  CREATE TABLE awaited_pages (page TEXT, timeline TEXT, due INTEGER, PRIMARY KEY (page, timeline))
-    WITHOUT ROWID;
+  CREATE TABLE awaited_pages (page TEXT PRIMARY KEY, timeline TEXT, due INTEGER) WITHOUT ROWID;
   CREATE INDEX awaited_pages_due ON awaited_pages (due);
 `;
 
@@ -20,8 +19,8 @@ export const previewLayout = `
 const RETRY_MS = 30_000;
 
 /**
- * The page that a message's first link leads to. It is fetched later; an edited or forwarded message
- * keeps the one it has. `origin` is the app's own address: its links have cards of their own.
+ * The page that a message's first link leads to. It is fetched later; an edited message keeps the
+ * one it has. `origin` is the app's own address: its links have cards of their own.
  */
 export function previewOf(
   tx: Transaction,
@@ -44,11 +43,28 @@ export function previewOf(
   return page.id;
 }
 
+/** The same page for a copy of the message: each has its own, which goes when the message goes. */
+export function copyPage(tx: Transaction, pageId: Uuid | undefined): Uuid | undefined {
+  const page = tx.tables.webPages.get(idText(pageId));
+  if (!page) return undefined;
+  const copy = { ...page, id: idOf(tx.newId()) };
+  tx.tables.webPages.put(copy);
+  return copy.id;
+}
+
 function newPage(tx: Transaction, url: string, pending: boolean): WebPage {
   const id = idOf(tx.newId());
   const page = create(WebPageSchema, { id, url, displayUrl: displayUrl(url), pending });
   tx.tables.webPages.put(page);
   return page;
+}
+
+/** A page goes with its message, also when it is still being fetched. */
+export function forgetPage(tx: Transaction, { timelineId, webPageId }: Message): void {
+  const pageId = idText(webPageId);
+  if (!tx.tables.webPages.delete(pageId)) return;
+  tx.database.run("DELETE FROM awaited_pages WHERE page = ?", pageId);
+  tx.retell(timelineLog(idText(timelineId)), pageId, () => null);
 }
 
 /** Fetches the pages that messages link to. */
@@ -69,7 +85,7 @@ export function linkPreviews(engine: Engine, pages: WebPages): DueJob {
     run: async (now, stopping) => {
       const due = engine.transact((tx) => {
         const rows = tx.database.all<{ page: string }>(
-          "SELECT DISTINCT page FROM awaited_pages WHERE due <= ?",
+          "SELECT page FROM awaited_pages WHERE due <= ?",
           now,
         );
         tx.database.run("UPDATE awaited_pages SET due = ? WHERE due <= ?", now + RETRY_MS, now);
@@ -82,13 +98,13 @@ export function linkPreviews(engine: Engine, pages: WebPages): DueJob {
 
 function showPage(tx: Transaction, webPage: WebPage): void {
   const pageId = idText(webPage.id);
-  tx.tables.webPages.put(webPage);
-  const waiting = tx.database.all<{ timeline: string }>(
+  const awaited = tx.database.one<{ timeline: string }>(
     "SELECT timeline FROM awaited_pages WHERE page = ?",
     pageId,
   );
-  for (const { timeline } of waiting) {
-    tx.toTimeline(timeline, { case: "webPageUpdated", value: { webPage } });
-  }
+  // The message was deleted meanwhile, or links elsewhere.
+  if (!awaited) return;
+  tx.tables.webPages.put(webPage);
+  tx.toTimeline(awaited.timeline, { case: "webPageUpdated", value: { webPage } });
   tx.database.run("DELETE FROM awaited_pages WHERE page = ?", pageId);
 }

@@ -113,3 +113,12 @@ export function forgetNotifications(tx: Transaction, chat: Chat, message: Messag
     removeNotifications(tx, user, [id]);
   }
 }
+
+/** Nor do the messages of a deleted chat. */
+export function forgetNotificationsOf(tx: Transaction, chatId: string): void {
+  const rows = tx.database.all<{ user: string; id: string }>(
+    "SELECT user, id FROM notifications WHERE chat = ? AND message IS NOT NULL",
+    chatId,
+  );
+  for (const { user, id } of rows) removeNotifications(tx, user, [id]);
+}

@@ -73,7 +73,8 @@ test("reading and deleting touch one's own, and tell every device once", async (
   await bell(user).deleteNotifications({ all: true });
   expect((await bell(user).listNotifications({})).notifications).toEqual([]);
   expect((await bell(other).listNotifications({})).notifications).toHaveLength(1);
-  expect(events(user).slice(3)).toEqual([
+  // What is deleted isn't told again to devices that come later.
+  expect(events(user)).toEqual([
     "notificationsRead",
     "notificationsRemoved",
     "notificationsRemoved",

@@ -1,7 +1,7 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { type Notification, NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
 import { idOf, idsOf } from "../core/ids";
-import type { Transaction } from "../core/transaction";
+import { type Transaction, userLog } from "../core/transaction";
 
 /** Puts a notification into a person's bell. Nobody is notified of what he did himself. */
 export function notify(
@@ -28,6 +28,7 @@ export function putNotification(tx: Transaction, userId: string, notification: N
 /** Takes notifications out of a person's bell. */
 export function removeNotifications(tx: Transaction, userId: string, ids: readonly string[]): void {
   const removed = ids.filter((id) => tx.tables.notifications.delete(userId, id));
+  for (const id of removed) tx.retell(userLog(userId), id, () => null);
   if (removed.length === 0) return;
   tx.toUser(userId, { case: "notificationsRemoved", value: { ids: idsOf(removed) } });
 }

@@ -1,0 +1,101 @@
+import type { SyncResponse } from "@proto/ulmera/v1/events/service_pb";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { timelineStream, USER_STREAM } from "@/wire/ids";
+import { idOf, idText } from "../core/ids";
+import { TestReader } from "../sync/test-reader";
+import { startTestService, type TestService, type TestUser } from "../testing";
+import { Scene, to } from "./test-scene";
+
+let service: TestService;
+let scene: Scene;
+let anna: TestUser;
+let oleg: TestUser;
+
+beforeAll(async () => {
+  service = await startTestService();
+  scene = new Scene(service);
+  anna = await service.createUser({ name: "Anna", handle: "anna" });
+  oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+});
+afterAll(() => service.stop());
+
+/** Everything that a person gets who reads these streams from their start. */
+function replay(reader: TestUser, ...streams: Parameters<TestReader["subscribe"]>) {
+  const late = new TestReader(service, reader);
+  late.subscribe(...streams);
+  late.close();
+  return late.responses;
+}
+
+const textOf = (responses: readonly SyncResponse["kind"][]) =>
+  JSON.stringify(responses, (_, value) => (typeof value === "bigint" ? String(value) : value));
+
+const timelineEvents = (responses: readonly SyncResponse["kind"][]) =>
+  responses.flatMap((response) =>
+    response.case === "batch"
+      ? response.value.events.flatMap(({ event }) => event?.kind.value?.kind ?? [])
+      : [],
+  );
+
+test("whoever reads the events later finds nothing of what was deleted or written over", async () => {
+  const visitor = await service.createUser({ name: "Visitor", handle: "visitor" });
+  const { timelineId } = scene.chat([anna, oleg], { handle: "open_house" });
+  const { timeline } = service.as(anna);
+  service.webPage("https://secret.example/", { title: "secret page" });
+  const file = scene.file({ fileName: "secret.pdf" });
+  const entities = [{ length: 5, kind: { case: "mention" as const, value: {} } }];
+  const sent = [
+    { text: { text: "@oleg secret words", entities } },
+    { files: [file] },
+    { text: { text: "https://secret.example/" } },
+    { poll: { question: { text: "secret?" }, options: [{ text: "Yes" }, { text: "No" }] } },
+    { todo: { title: { text: "secret" }, items: [{ text: "secret step" }] } },
+  ];
+  const msgIds: bigint[] = [];
+  for (const content of sent) {
+    const { message } = await timeline.sendMessage({ ...to(timelineId), ...content });
+    msgIds.push(message?.msgId ?? 0n);
+  }
+  const msgId = await scene.say(anna, timelineId, "a secret slip");
+  const forward = { ...to(timelineId), fromTimelineId: timelineId, msgIds: msgIds.slice(2, 3) };
+  const copy = (await timeline.forwardMessages(forward)).messages[0];
+  await service.as(oleg).timeline.setReactions({ timelineId, msgId, emojis: ["👀"] });
+  await timeline.votePoll({ timelineId, msgId: msgIds[3], optionIds: [1] });
+  await expect
+    .poll(() => scene.timelineEvents(timelineId).filter((event) => event.case === "webPageUpdated"))
+    .toHaveLength(2);
+  const streams = [timelineStream(idText(timelineId)), USER_STREAM];
+  expect(textOf(replay(oleg, ...streams)).match(/secret/g)?.length).toBeGreaterThan(10);
+
+  await timeline.editMessage({ timelineId, msgId, text: { text: "a slip" } });
+  await timeline.editMessage({ timelineId, msgId, text: { text: "better words" } });
+  await timeline.deleteMessage({ timelineId, msgIds });
+  // The copy is a message of its own and keeps its card.
+  expect(textOf(replay(oleg, ...streams)).match(/secret page/g)).toHaveLength(1);
+  await timeline.deleteMessage({ timelineId, msgIds: copy ? [copy.msgId] : [] });
+  expect(textOf(replay(oleg, ...streams))).not.toContain("secret");
+
+  const told = timelineEvents(replay(visitor, timelineStream(idText(timelineId))));
+  const messages = told.flatMap((event) =>
+    event.case === "messageSent" ? (event.value.message ?? []) : [],
+  );
+  expect(messages.map((message) => message.msgId)).toEqual([1n, 2n, 3n, 4n, 5n, 6n, 7n]);
+  expect(messages.flatMap(({ text }) => text?.text ?? [])).toEqual(["better words"]);
+  expect(told.filter((event) => event.case === "messageDeleted")).toHaveLength(6);
+  expect(told.filter((event) => event.case === "reactionsUpdated")).toHaveLength(1);
+});
+
+test("a deleted chat leaves its words in nobody's log", async () => {
+  const target = { to: { case: "userId" as const, value: idOf(oleg.id) ?? {} } };
+  const entities = [{ length: 5, kind: { case: "mention" as const, value: {} } }];
+  const text = { text: "@oleg hidden words", entities };
+  const { createdChat } = await service.as(anna).timeline.sendMessage({ target, text });
+  expect(textOf(replay(oleg, USER_STREAM))).toContain("hidden words");
+  await service.as(anna).chat.deleteChat({ chatId: createdChat?.id });
+  expect(textOf(replay(oleg, USER_STREAM))).not.toContain("hidden words");
+  const left = service.engine.database.one(
+    "SELECT COUNT(*) AS n FROM events WHERE instr(body, ?) > 0",
+    Buffer.from("hidden words"),
+  );
+  expect(left).toEqual({ n: 0 });
+});
