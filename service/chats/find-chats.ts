@@ -3,26 +3,21 @@ import type { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
-import { picturesOf, searched, searchedHandle } from "../people/found";
+import { pageNamed, picturesOf } from "../people/found";
 import { isMember } from "./access";
 
 export const findChatMethods: Handlers<typeof ChatService> = {
   searchChats({ tx, me }, { query, page: request }) {
     const page = pageOf(request, 50, [""]);
+    const [named, ...values] = pageNamed("chats", query, page);
     const found = tx.tables.chats.where(
-      `(instr(title, ?) > 0 OR instr(handle, ?) > 0) AND kind IN (?, ?, ?)
-        AND (handle IS NOT NULL OR id IN (SELECT chat FROM participants WHERE user = ?))
-        AND (? = '' OR (title, id) > (SELECT title, id FROM chats WHERE id = ?))
-        ORDER BY title, id LIMIT ?`,
-      searched(query),
-      searchedHandle(query),
+      `kind IN (?, ?, ?)
+        AND (handle IS NOT NULL OR id IN (SELECT chat FROM participants WHERE user = ?)) AND ${named}`,
       ChatKind.GROUP,
       ChatKind.CHANNEL,
       ChatKind.FORUM,
       me,
-      ...page.after,
-      ...page.after,
-      page.limit + 1,
+      ...values,
     );
     const cut = cutPage(found, page, ({ id }) => [idText(id)]);
     return {

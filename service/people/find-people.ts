@@ -5,7 +5,7 @@ import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
 import { notFound } from "../core/refusals";
-import { picturesOf, searched, searchedHandle } from "./found";
+import { pageNamed, picturesOf, searchedHandle } from "./found";
 import { relationTo } from "./relations";
 
 export const findPeopleMethods: Handlers<typeof UserService> = {
@@ -24,17 +24,12 @@ export const findPeopleMethods: Handlers<typeof UserService> = {
 
   searchUsers({ tx, me }, { query, page: request }) {
     const page = pageOf(request, 50, [""]);
+    const [named, ...values] = pageNamed("users", query, page);
     const found = tx.tables.users.where(
-      `(instr(name, ?) > 0 OR instr(handle, ?) > 0) AND kind <> ? AND deleted = 0 AND id <> ?
-        AND (? = '' OR (name, id) > (SELECT name, id FROM users WHERE id = ?))
-        ORDER BY name, id LIMIT ?`,
-      searched(query),
-      searchedHandle(query),
+      `kind <> ? AND deleted = 0 AND id <> ? AND ${named}`,
       UserKind.GUEST,
       me,
-      ...page.after,
-      ...page.after,
-      page.limit + 1,
+      ...values,
     );
     const cut = cutPage(found, page, ({ id }) => [idText(id)]);
     return {
