@@ -87,7 +87,8 @@ export class AttachmentUploads {
         if (message.attachments?.[index]?.fileId) continue;
         const onProgress = (sent: number, total: number) =>
           this.#changeAttachment(randomId, index, { progress: total > 0 ? sent / total : 0 });
-        const file = await upload(item, onProgress, abort.signal, message.trace).catch((error) =>
+        const uploading = upload(item, onProgress, abort.signal, message.trace);
+        const file = await Promise.race([uploading, aborted(abort.signal)]).catch((error) =>
           failUpload(item.blob, error),
         );
         this.#addFile(randomId, index, file);
@@ -116,6 +117,12 @@ export class AttachmentUploads {
     this.#messages.change(randomId, { attachments: changed });
   }
 }
+
+/** An upload ends only after its current part. Nobody waits for that, or uses what it brings. */
+const aborted = (signal: AbortSignal): Promise<never> =>
+  new Promise((_, reject) => {
+    signal.addEventListener("abort", () => reject(new UlmeraError(-1, "upload aborted")));
+  });
 
 /** A file that was deleted meanwhile looks like a lost line, but no line will bring it back. */
 async function failUpload(blob: Blob, cause: unknown): Promise<never> {
