@@ -30,9 +30,11 @@ export function createOutboxStore(
   async function del(randomId: string): Promise<void> {
     // The record first: whatever fails afterwards, the message won't be sent again.
     await records.del(randomId);
-    for (let index = 0; await blobs.get(blobKey(randomId, index)); index++) {
-      await blobs.del(blobKey(randomId, index));
+    const stored = new Map<string, null>();
+    while (await blobs.get(blobKey(randomId, stored.size))) {
+      stored.set(blobKey(randomId, stored.size), null);
     }
+    if (stored.size > 0) await blobs.write(stored);
   }
 
   async function load(bytes: Uint8Array): Promise<StoredMessage> {
@@ -69,10 +71,11 @@ export function createOutboxStore(
         await del(randomId);
         return;
       }
-      if (withBlobs) {
-        for (const [index, { blob }] of media.entries()) {
-          await blobs.set(blobKey(message.randomId, index), blob);
-        }
+      if (withBlobs && media.length > 0) {
+        const { randomId } = message;
+        await blobs.write(
+          new Map(media.map(({ blob }, index) => [blobKey(randomId, index), blob] as const)),
+        );
       }
       const payloads = media.map(({ blob: _, localUrl: __, ...payload }) => payload);
       const requestBytes = toBinary(SendMessageRequestSchema, request);
