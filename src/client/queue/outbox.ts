@@ -25,10 +25,6 @@ export class Outbox {
     for (const randomId of this.#pending.keys()) void this.save(randomId, { withBlobs: true });
   }
 
-  get isAttached(): boolean {
-    return this.#store !== null;
-  }
-
   async loadAll(): Promise<StoredMessage[]> {
     return (await this.#store?.loadAll()) ?? [];
   }

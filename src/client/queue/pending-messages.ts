@@ -21,6 +21,13 @@ export class PendingMessages {
     if (message) this.rows.setKey(randomId, { ...message, ...change });
   }
 
+  /** A rejected message waits again; false for any other. */
+  unreject(randomId: string): boolean {
+    if (this.rows.get(randomId)?.state !== PendingState.Rejected) return false;
+    this.change(randomId, { state: PendingState.Pending, error: null });
+    return true;
+  }
+
   remove({ randomId, timelineId }: PendingMessage): void {
     this.rows.delKey(randomId);
     const ids = this.idsByTimeline.get(timelineId)?.filter((id) => id !== randomId) ?? [];

@@ -13,7 +13,7 @@ import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { MemoryStorage } from "../cache/storage";
 import type { UploadAttachment } from "./attachment-uploads";
-import { createOutboxStore } from "./outbox-store";
+import { createOutboxStore, type OutboxStore } from "./outbox-store";
 import type { PreparedMedia } from "./pending-message";
 import { SendQueue } from "./send-queue";
 
@@ -172,41 +172,63 @@ test("a refused message is there after a reload, unless its chat is gone", async
   expect(stored.map(({ message }) => message.request.text?.text)).toEqual(["a"]);
 });
 
-test("a message delivered before it was stored isn't stored any more", async () => {
-  const records = storage.table("outbox");
-  const slow = {
-    ...records,
-    async set(key: string, value: Uint8Array) {
-      await new Promise((resolve) => setTimeout(resolve, 50));
-      await records.set(key, value);
-    },
-  };
-  const queue = openQueue();
-  queue.attachOutbox(createOutboxStore(slow, storage.blobTable("outboxBlobs")));
-  queue.enqueue(chat, request("a"));
-  await pass(200);
-  expect([arrived, await records.getAll()]).toEqual([["a"], {}]);
-});
-
-test("a message delivered while the outbox is read isn't sent again", async () => {
+/** An outbox on a disk that takes its time. */
+const slowOutbox = (): OutboxStore => {
   const store = outbox();
-  const queue = openQueue();
-  queue.attachOutbox({
+  const takeTime = () => new Promise((resolve) => setTimeout(resolve, 1000));
+  return {
     ...store,
+    put: (...message) => takeTime().then(() => store.put(...message)),
     async loadAll() {
       const stored = await store.loadAll();
-      await new Promise((resolve) => setTimeout(resolve, 1000));
+      await takeTime();
       return stored;
     },
-  });
-  failures = [lineLost];
+  };
+};
+
+test("a message delivered before it was stored isn't stored any more", async () => {
+  const queue = openQueue();
+  queue.attachOutbox(slowOutbox());
   queue.enqueue(chat, request("a"));
+  await pass(3000);
+  expect([arrived, await outbox().loadAll()]).toEqual([["a"], []]);
+});
+
+test("a message delivered or discarded while the outbox is read isn't sent again", async () => {
+  failures = [lineLost];
+  const before = openQueue();
+  before.attachOutbox(outbox());
+  const [, discarded] = ["a", "b"].map((text) => before.enqueue(chat, request(text)));
   await pass(0);
-  const restored = queue.restore();
+  before.stop();
+
+  const queue = openQueue();
+  queue.attachOutbox(slowOutbox());
+  const first = queue.restore();
+  await pass(500);
+  queue.discard(discarded as string);
+  const second = queue.restore();
   await pass(1000);
-  await restored;
+  await Promise.all([first, second]);
   await pass(0);
   expect(arrived).toEqual(["a"]);
+});
+
+test("another tab that sends gets everything but what the user cancelled", async () => {
+  const [sender, queue] = [openQueue(), openQueue()];
+  failures = [banned];
+  queue.enqueue(chat, request("refused, and not stored"));
+  await pass(0);
+  queue.follow((...message) => sender.adopt(...message));
+  await pass(0);
+  queue.attachOutbox(slowOutbox());
+  const cancelled = queue.enqueue(chat, request("cancelled at once"));
+  queue.enqueue(chat, request("b"));
+  await pass(500);
+  queue.discard(cancelled);
+  await pass(3000);
+  expect([arrived, queue.pending.size]).toEqual([["refused, and not stored", "b"], 0]);
 });
 
 test("messages of one moment keep their order, in whatever order they were stored", async () => {
@@ -269,11 +291,9 @@ test("files go up in turn, each of them once, also over a reload", async () => {
 });
 
 test("a cancelled upload lets the next message pass", async () => {
-  const upload: UploadAttachment = ({ fileName }, _, signal) =>
-    new Promise((resolve, reject) => {
-      if (fileName === "y") resolve(uploaded("y"));
-      signal.onabort = () => reject(new UlmeraError(-1, "upload aborted"));
-    });
+  // A part on its way can't be stopped.
+  const upload: UploadAttachment = ({ fileName }) =>
+    new Promise((resolve) => fileName === "y" && resolve(uploaded("y")));
   const queue = openQueue(upload);
   const cancelled = queue.enqueueWithMedia(chat, request("never"), [file("x")]);
   queue.enqueueWithMedia(chat, request("b"), [file("y")]);

@@ -7,25 +7,19 @@ import { coreLog } from "@/wire/core-logger";
 import { PendingState } from "@/wire/phases";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
-import { floodWaitSeconds } from "../errors/domain-details";
-import { meaningOf } from "../errors/failure-meaning";
 import { AttachmentUploads, type UploadAttachment } from "./attachment-uploads";
-import { EchoContexts } from "./echo-contexts";
+import { Delivery, type SendMessage } from "./delivery";
 import { Outbox } from "./outbox";
 import type { OutboxStore } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
 import { PendingMessages } from "./pending-messages";
 import { RetryPause } from "./retry-pause";
 
-/** After so many tries in a row that failed for no known reason, a message lets the others pass. */
-const MOST_UNCLEAR_FAILURES = 10;
-
 /** The codes of calls to the tab that sends when there is none right now. */
 const noTabAnswers: readonly number[] = [StatusCode.Cancelled, StatusCode.DeadlineExceeded];
 
 export type SendQueueOptions = {
-  /** Resolves when the service has the message. */
-  send(request: SendMessageRequest, message: PendingMessage): Promise<unknown>;
+  send: SendMessage;
   upload?: UploadAttachment;
   telemetry?: OperationTelemetry;
   /** Epoch milliseconds. */
@@ -56,15 +50,13 @@ type NewMessage = Pick<
 export class SendQueue {
   readonly draining = new ValueStore(false);
 
-  readonly #send: SendQueueOptions["send"];
   readonly #telemetry: OperationTelemetry;
   readonly #now: () => number;
   readonly #messages = new PendingMessages();
   readonly #uploads: AttachmentUploads;
   readonly #outbox: Outbox;
-  readonly #echoes = new EchoContexts();
+  readonly #delivery: Delivery;
   readonly #pause = new RetryPause(() => this.drain());
-  readonly #unclearFailures = new Map<string, number>();
   /** Every message that was ever here: what is read from the outbox may be gone by then. */
   readonly #knownIds = new Set<string>();
   readonly #writtenIds = new Set<string>();
@@ -72,12 +64,16 @@ export class SendQueue {
   #lastQueuedAtMs = 0;
   /** How messages reach the tab that sends, if it isn't this one. */
   #give: GiveMessage | null = null;
-  #isStopped = false;
+  readonly #end = new AbortController();
 
-  constructor({ send, upload, telemetry, now }: SendQueueOptions) {
-    this.#send = send;
-    this.#telemetry = telemetry ?? new OperationTelemetry();
-    this.#now = now ?? Date.now;
+  constructor({
+    send,
+    upload,
+    telemetry = new OperationTelemetry(),
+    now = Date.now,
+  }: SendQueueOptions) {
+    this.#telemetry = telemetry;
+    this.#now = now;
     const { rows } = this.#messages;
     this.#uploads = new AttachmentUploads(
       this.#messages,
@@ -85,6 +81,8 @@ export class SendQueue {
       (randomId) => void this.#outbox.save(randomId),
     );
     this.#outbox = new Outbox(rows, (randomId) => this.#uploads.mediaOf(randomId));
+    const end = this.#end.signal;
+    this.#delivery = new Delivery({ uploads: this.#uploads, send, telemetry, now, end });
   }
 
   /** The messages by random id. */
@@ -108,11 +106,8 @@ export class SendQueue {
    */
   follow(give: GiveMessage): void {
     this.#give = give;
-    // Refused messages come back from the outbox, where the other tab finds them.
-    const refused = [...this.pending.values()].filter(
-      ({ state }) => state === PendingState.Rejected,
-    );
-    if (this.#outbox.isAttached) for (const message of refused) this.#forget(message);
+    // The other tab finds refused messages in the outbox, and tries them again as after a reload.
+    for (const randomId of [...this.pending.keys()]) this.#messages.unreject(randomId);
     this.#uploads.stop();
     clearTimeout(this.#floodTimer);
     this.#floodTimer = undefined;
@@ -174,36 +169,25 @@ export class SendQueue {
 
   /** The message came back over the stream: the service has it, whatever the call will say. */
   confirm(randomId: string): void {
-    const context = this.#echoes.take(randomId, this.#now());
-    const optimisticPending = this.pending.has(randomId);
-    if (!optimisticPending && !context) return;
-    const operation = this.#telemetry.start(
-      "queue.authoritative.echo",
-      { randomId, optimisticPending },
-      undefined,
-      context ? [context.delivery, context.origin] : [],
-    );
-    operation.event("queue.confirmed", { randomId });
+    this.#delivery.noteEcho(randomId, this.pending.has(randomId));
     this.#drop(randomId);
-    operation.end();
   }
 
   /** Ends the upload and forgets the message. */
   cancelMedia(randomId: string): void {
     this.#telemetry.event("queue.cancelled", { randomId });
-    this.#drop(randomId);
+    this.#remove(randomId);
   }
 
   discard(randomId: string): void {
     this.#telemetry.event("queue.discarded", { randomId });
-    this.#drop(randomId);
+    this.#remove(randomId);
   }
 
   /** Sends a rejected message again. */
   retry(randomId: string): void {
-    if (this.pending.get(randomId)?.state !== PendingState.Rejected) return;
+    if (!this.#messages.unreject(randomId)) return;
     this.#telemetry.event("queue.retry.requested", { randomId });
-    this.#messages.change(randomId, { state: PendingState.Pending, error: null });
     this.kick();
   }
 
@@ -226,10 +210,14 @@ export class SendQueue {
 
   /** For good: the next session has a queue of its own. What wasn't sent stays in the outbox. */
   stop(): void {
-    this.#isStopped = true;
+    this.#end.abort();
     this.#pause.stop();
     clearTimeout(this.#floodTimer);
     this.#uploads.stop();
+  }
+
+  get #isStopped(): boolean {
+    return this.#end.signal.aborted;
   }
 
   #enqueue(fields: NewMessage, media: readonly PreparedMedia[]): string {
@@ -243,7 +231,6 @@ export class SendQueue {
     const attachments = media.length || undefined;
     this.#telemetry.event("queue.enqueued", { randomId, timelineId, attachments });
     void this.#outbox.save(randomId, { withBlobs: true });
-    if (!this.#give) this.#uploads.warmUp();
     this.drain();
     return randomId;
   }
@@ -253,6 +240,14 @@ export class SendQueue {
     this.#lastQueuedAtMs = Math.max(this.#lastQueuedAtMs, message.queuedAtMs);
     this.#uploads.hold(message.randomId, media);
     this.#messages.add(message);
+    if (!this.#give) this.#uploads.warmUp();
+  }
+
+  /** The user doesn't want it sent. */
+  #remove(randomId: string): void {
+    // It may just be on its way here, from the outbox or from another tab.
+    this.#knownIds.add(randomId);
+    this.#drop(randomId);
   }
 
   #drop(randomId: string): void {
@@ -271,12 +266,12 @@ export class SendQueue {
   #release(message: PendingMessage): void {
     this.#messages.remove(message);
     this.#uploads.forget(message.randomId);
-    this.#unclearFailures.delete(message.randomId);
+    this.#delivery.forget(message.randomId);
   }
 
   async #sendAll(): Promise<void> {
     try {
-      for (;;) {
+      while (!this.#isStopped) {
         const [next] = this.#messages.waiting();
         const give = this.#give;
         if (!next || !(await (give ? this.#handOver(next, give) : this.#deliver(next)))) return;
@@ -287,16 +282,16 @@ export class SendQueue {
   }
 
   /** Like `#deliver`, by way of the tab that sends. */
-  async #handOver(message: PendingMessage, give: GiveMessage): Promise<boolean> {
-    const { randomId } = message;
+  async #handOver({ randomId }: PendingMessage, give: GiveMessage): Promise<boolean> {
+    // Written after the other tab has sent it, it would be sent again at the next start.
+    await this.#outbox.written(randomId);
+    const message = this.pending.get(randomId);
+    if (!message) return true;
     try {
-      // Written after the other tab has sent it, it would be sent again at the next start.
-      await this.#outbox.written(randomId);
       await give(message, this.#uploads.mediaOf(randomId));
     } catch (cause) {
-      const error = UlmeraError.from(cause);
-      if (this.#isStopped || this.#give !== give) return !this.#isStopped;
-      if (!noTabAnswers.includes(error.code)) return this.#deliver(message);
+      if (this.#isStopped || this.#give !== give) return true;
+      if (!noTabAnswers.includes(UlmeraError.from(cause).code)) return this.#deliver(message);
       this.#pause.start();
       return false;
     }
@@ -308,57 +303,37 @@ export class SendQueue {
 
   /** False when the queue has to wait before it goes on. */
   async #deliver(message: PendingMessage): Promise<boolean> {
-    const { randomId, timelineId, trace, queuedAtMs } = message;
-    const atMs = this.#now();
-    const about = { randomId, timelineId, queuedForMs: atMs - queuedAtMs };
-    const operation = this.#telemetry.start("queue.delivery", about, undefined, [trace]);
-    this.#echoes.note(randomId, { origin: trace, delivery: operation.context, atMs });
+    const { randomId } = message;
+    const give = this.#give;
     this.#uploads.warmUp();
-    try {
-      const request = await this.#uploads.requestOf(randomId);
-      if (request && !this.#isStopped) {
-        await this.#send(request, { ...message, trace: operation.context });
-        operation.event("queue.accepted", { randomId });
-        this.#drop(randomId);
-        operation.event("queue.optimistic.settled", { randomId, source: "rpc" });
-        this.#pause.reset();
-      }
-      operation.end();
-      return !this.#isStopped;
-    } catch (cause) {
-      const error = UlmeraError.from(cause);
-      operation.end(error);
-      return !this.#isStopped && this.#goesOnAfter(randomId, error);
+    const outcome = await this.#delivery.attempt(message);
+    if (outcome.kind === "sent") {
+      this.#drop(randomId);
+      this.#pause.reset();
     }
-  }
-
-  #goesOnAfter(randomId: string, error: UlmeraError): boolean {
-    const floodSeconds = floodWaitSeconds(error);
-    if (floodSeconds !== null) {
-      this.#pauseForFlood(randomId, Math.max(1, floodSeconds) * 1000);
+    // How a try failed here says nothing about the tab that sends now.
+    if (this.#isStopped || this.#give !== give) return true;
+    if (outcome.kind === "flood") {
+      this.#pauseForFlood(randomId, outcome.seconds * 1000);
       return false;
     }
     // Cancelled meanwhile, or confirmed by its echo.
     if (!this.pending.has(randomId)) return true;
-    if (this.#isWorthRetrying(randomId, error)) {
+    if (outcome.kind === "delayed") {
       const { delayMs } = this.#pause;
-      this.#telemetry.event("queue.retry.scheduled", { delayMs, code: error.code });
+      this.#telemetry.event("queue.retry.scheduled", { delayMs, code: outcome.error.code });
       this.#pause.start();
       return false;
     }
-    coreLog.warn("send rejected", { randomId, message: error.message });
-    this.#unclearFailures.delete(randomId);
-    this.#messages.change(randomId, { state: PendingState.Rejected, error });
-    // Its chat is gone. Nobody could take the message back, and every start would fail with it anew.
-    if (error.scope === "notFound") this.#outbox.remove(randomId);
+    if (outcome.kind === "refused") this.#reject(randomId, outcome.error);
     return true;
   }
 
-  #isWorthRetrying(randomId: string, error: UlmeraError): boolean {
-    const meaning = meaningOf(error);
-    const failures = meaning === "unclear" ? (this.#unclearFailures.get(randomId) ?? 0) + 1 : 0;
-    this.#unclearFailures.set(randomId, failures);
-    return meaning !== "refused" && failures < MOST_UNCLEAR_FAILURES;
+  #reject(randomId: string, error: UlmeraError): void {
+    coreLog.warn("send rejected", { randomId, message: error.message });
+    this.#messages.change(randomId, { state: PendingState.Rejected, error });
+    // Its chat is gone. Nobody could take the message back, and every start would fail with it anew.
+    if (error.scope === "notFound") this.#outbox.remove(randomId);
   }
 
   #pauseForFlood(randomId: string, delayMs: number): void {
