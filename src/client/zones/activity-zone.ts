@@ -1,4 +1,5 @@
-import type { Activity, Application } from "@proto/ulmera/v1/domain/activity_pb";
+import type { MessageInitShape } from "@bufbuild/protobuf";
+import type { Activity, ActivitySchema, Application } from "@proto/ulmera/v1/domain/activity_pb";
 import { uuidFromString } from "@/schema/ids";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
@@ -19,7 +20,9 @@ export class ActivityZone {
   }
 
   /** All that runs now. `needsIcon` names the programs whose icon the service hasn't got. */
-  set(activities: Activity[]): Promise<{ resolved: Activity[]; needsIcon: string[] }> {
+  set(
+    activities: MessageInitShape<typeof ActivitySchema>[],
+  ): Promise<{ resolved: Activity[]; needsIcon: string[] }> {
     return this.#run("set", async (options) => {
       const { resolved, needsIcon } = await this.rpc.setActivity({ activities }, options);
       return { resolved, needsIcon };

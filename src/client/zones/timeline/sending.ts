@@ -9,8 +9,8 @@ import {
 import {
   type ScheduleMessageRequestSchema,
   type SendMessageRequest,
-  type SendMessageRequest_NewPoll,
-  type SendMessageRequest_NewTodo,
+  type SendMessageRequest_NewPollSchema,
+  type SendMessageRequest_NewTodoSchema,
   SendMessageRequestSchema,
   type SendTarget,
   SendTargetSchema,
@@ -44,8 +44,8 @@ type MessageContent = {
 
 export type SendParams<Target extends MessageTarget = MessageTarget> = MessageContent & {
   target: Target;
-  poll?: SendMessageRequest_NewPoll;
-  todo?: SendMessageRequest_NewTodo;
+  poll?: MessageInitShape<typeof SendMessageRequest_NewPollSchema>;
+  todo?: MessageInitShape<typeof SendMessageRequest_NewTodoSchema>;
   components?: readonly Message_ComponentRow[];
   replyKeyboard?: Message_ReplyKeyboard;
   isCallPanel?: boolean;
