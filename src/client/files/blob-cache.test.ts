@@ -68,7 +68,7 @@ test("cleaning drops media after 5 days, faces after 30, and what has no age", a
 test("signing out leaves nothing, not even what is still on its way", async () => {
   const page = newPage();
   const url = await page.resolveUrl("media", "seen:preview", async () => picture);
-  page.localPreviews.set("sent", URL.createObjectURL(picture));
+  page.localPreviews.setKey("sent", URL.createObjectURL(picture));
   let arrive = (_: Blob) => {};
   const late = page.resolveUrl("media", "late:preview", () => new Promise((r) => (arrive = r)));
   await vi.waitFor(() => expect(arrive).toHaveLength(1));

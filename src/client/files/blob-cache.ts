@@ -1,3 +1,4 @@
+import { TableStore } from "@/lib/store/table-store";
 import type { OperationTelemetry } from "@/telemetry/operations";
 
 /** Faces are few and come back for weeks; all other media are many and soon forgotten. */
@@ -43,7 +44,7 @@ export class BlobCache {
   /** By file and variant: addresses asked for, also those that are there already. */
   readonly mediaUrlPromises = new Map<string, Promise<string | null>>();
   /** By file: pictures that the user is sending himself. */
-  readonly localPreviews = new Map<string, string>();
+  readonly localPreviews = new TableStore<string>();
   readonly #telemetry: () => OperationTelemetry;
   #owner = new AbortController();
 

@@ -4,7 +4,7 @@ import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SyncPhase } from "@/wire/phases";
 import { clientAtom } from "../current-client";
-import { localPreviewUrl, type MediaUrlOptions, resolveMediaUrl } from "./media-url";
+import { type MediaUrlOptions, resolveMediaUrl } from "./media-url";
 import { blobCache, scheduleBlobCleanup } from "./page-blob-cache";
 import { warmPendingPreviews } from "./pending-previews";
 import { FakeCaches } from "./testing/fake-caches";
@@ -152,8 +152,8 @@ test("a photo that is being sent shows itself, also when its tab is gone", async
 
   files = { "b/preview": "small" };
   pendingMessages.setKey("n", pendingMessage("n", [{ localUrl, fileId: "b" }]));
-  await vi.waitFor(() => expect(localPreviewUrl("b")).toBeUndefined());
   const picture = show("b");
+  expect(picture.current).toBe(localUrl);
   await vi.waitFor(async () => expect(await contentOf(picture.current)).toBe("small"));
   vi.useRealTimers();
 });

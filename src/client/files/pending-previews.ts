@@ -18,7 +18,7 @@ export function warmPendingPreviews({ stores }: UlmeraClient): () => void {
 function warmPreviewsOf({ attachments = [] }: PendingMessage): void {
   for (const { kind, fileId, localUrl } of attachments) {
     if (kind !== "photo" || !fileId || !localUrl || blobCache.localPreviews.has(fileId)) continue;
-    blobCache.localPreviews.set(fileId, localUrl);
+    blobCache.localPreviews.setKey(fileId, localUrl);
     void keepPreview(fileId, localUrl);
   }
 }
@@ -27,8 +27,8 @@ async function keepPreview(fileId: string, localUrl: string): Promise<void> {
   const { localPreviews } = blobCache;
   const replace = (url: string | null) => {
     if (localPreviews.get(fileId) !== localUrl) return;
-    if (url) localPreviews.set(fileId, url);
-    else localPreviews.delete(fileId);
+    if (url) localPreviews.setKey(fileId, url);
+    else localPreviews.delKey(fileId);
   };
   try {
     const ownUrl = await blobCache.resolveUrl("media", mediaKey(fileId, "preview"), async () => {

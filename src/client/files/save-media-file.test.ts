@@ -32,7 +32,7 @@ async function openPage() {
       expect(saving.isSaveRunning(`${fileId}:save`)).toBe(false);
       return transfers.get(`${fileId}:save`);
     });
-  return { ...saving, transfers, savedPaths, blobCache, client, ended };
+  return { ...saving, transfers, savedPaths, blobCache, client, clientAtom, ended };
 }
 
 /** A picker whose file ends as "closed …" with its content, or "aborted". */
@@ -162,6 +162,17 @@ test("a desktop save can fail, and be cancelled even before the host knows of it
   client.media.downloadUrl = () => Promise.reject(new Error("no access token"));
   saveMediaFile("unknown", "a.txt");
   expect(await ended("unknown")).toMatchObject({ state: "error" });
+  expect(savedPaths.get()).toEqual({});
+});
+
+test("a file that arrives after its user has signed out is not remembered", async () => {
+  const host = stubHost();
+  const { saveMediaFile, ended, savedPaths, clientAtom } = await openPage();
+  saveMediaFile("a", "a.txt");
+  await vi.waitFor(() => expect(host.asked).toContain("download_to_folder a:save"));
+  clientAtom.set(fakeClient());
+  host.say("download_done", { key: "a:save", state: "done", path: "/late" });
+  await ended("a");
   expect(savedPaths.get()).toEqual({});
 });
 

@@ -3,12 +3,17 @@ import { appTelemetry } from "@/telemetry/app-telemetry";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import type { OperationHandle } from "@/telemetry/operations";
 import { pageLog } from "@/telemetry/page-log";
-import { ulmera } from "../current-client";
+import { type UlmeraClient, ulmera, ulmeraOrNull } from "../current-client";
 import { downloadAddress } from "./download";
 import { rememberSavedPath } from "./saved-paths";
 import { finishTransfer, progressTransfer, startTransfer } from "./transfers";
 
-type DesktopSave = { operation: OperationHandle; received: number; isCancelled: boolean };
+type DesktopSave = {
+  client: UlmeraClient | null;
+  operation: OperationHandle;
+  received: number;
+  isCancelled: boolean;
+};
 type DownloadProgress = { key: string; received: number; total: number };
 type DownloadEnd = { key: string; state: "done" | "canceled" | "error"; path?: string };
 
@@ -25,7 +30,7 @@ export async function saveFileDesktop(
 ): Promise<void> {
   attachDesktopDownloadEvents();
   const operation = appTelemetry.operation("media.save", { fileId, platform: "desktop" });
-  const save = { operation, received: 0, isCancelled: false };
+  const save = { client: ulmeraOrNull(), operation, received: 0, isCancelled: false };
   running.set(key, save);
   startTransfer(key, { kind: "save", name: fileName, received: 0, total: 0 });
   try {
@@ -62,10 +67,13 @@ const attachDesktopDownloadEvents = once(() => {
 });
 
 function endSave({ key, state, path }: DownloadEnd, failure: unknown = failureOf(state)): void {
-  running.get(key)?.operation.end(failure);
+  const save = running.get(key);
+  save?.operation.end(failure);
   running.delete(key);
   finishTransfer(key, state, path ? { savedPath: path } : {});
-  if (state === "done" && path && key.endsWith(":save")) {
+  // Whoever signed out meanwhile leaves no trace of his files.
+  const isUserGone = save !== undefined && save.client !== ulmeraOrNull();
+  if (state === "done" && path && key.endsWith(":save") && !isUserGone) {
     rememberSavedPath(key.slice(0, -":save".length), path);
   }
 }

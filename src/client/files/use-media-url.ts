@@ -13,11 +13,14 @@ export function useMediaUrl(
   const client = useValue(clientAtom);
   // Variants are made after the upload: when some appear, what couldn't be had before may be there.
   const variants = useRow(client?.stores.files ?? emptyTableAtom, fileId)?.variants.length;
+  // A new address shows the same picture: only whether there is one counts.
+  const hasPreview = useRow(blobCache.localPreviews, fileId) !== undefined;
   const request = useMemo(() => {
     if (!client || !fileId) return null;
-    const readyUrl = localPreviewUrl(fileId) ?? blobCache.peekUrl(bucket, mediaKey(fileId, kind));
+    const previewUrl = hasPreview ? localPreviewUrl(fileId) : null;
+    const readyUrl = previewUrl ?? blobCache.peekUrl(bucket, mediaKey(fileId, kind));
     return { client, fileId, kind, bucket, originalFallback, variants, readyUrl };
-  }, [client, fileId, kind, bucket, originalFallback, variants]);
+  }, [client, fileId, kind, bucket, originalFallback, variants, hasPreview]);
   const [resolved, setResolved] = useState<{ request: object; url: string | null } | null>(null);
 
   useEffect(() => {
