@@ -100,6 +100,8 @@ export function messageActions({ world, rpc, intents, run }: TimelineContext) {
             msgId: id,
             userId: uuidFromString(selfId),
             emojis: [...emojis],
+            // The latest people are shown first.
+            updatedAtMs: BigInt(Date.now()),
           });
           showReaction(timelineId, reaction);
         }

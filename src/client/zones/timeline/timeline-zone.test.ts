@@ -190,6 +190,18 @@ test("posts whose numbers stay are not drawn anew", async () => {
   expect(window()).toBe(counted);
 });
 
+test("one's own reactions are there at once, as the latest, and gone as fast", async () => {
+  world.tables.windows.setKey(timelineId, emptyWindow());
+  const set = vi.spyOn(intents.reactionIntents, "set");
+  const key = `7:${self}`;
+  await zone.setReactions(timelineId, 7, ["👍", "🎉"]);
+  const updatedAtMs = BigInt(Date.now());
+  expect(window()?.reactions.get(key)).toMatchObject({ emojis: ["👍", "🎉"], updatedAtMs });
+  await zone.setReactions(timelineId, 7, []);
+  expect(window()?.reactions.has(key)).toBe(false);
+  expect(set).toHaveBeenLastCalledWith(`${timelineId}:7`, []);
+});
+
 test("several files make an album with its text on the first", async () => {
   const file: PreparedMedia = { blob: new Blob(), mime: "", fileName: "", kind: "file" };
   const text = create(FormattedTextSchema, { text: "hi" });
