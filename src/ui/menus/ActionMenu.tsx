@@ -60,7 +60,7 @@ export function ActionMenu({
       <ContextMenu {...root}>
         <ContextMenuTrigger>{trigger}</ContextMenuTrigger>
         <ContextMenuContent className={className}>
-          <ActionMenuItems items={items} prims="context" />
+          <ActionMenuItems items={items} />
         </ContextMenuContent>
       </ContextMenu>
     );
@@ -69,7 +69,7 @@ export function ActionMenu({
     <DropdownMenu {...root}>
       <DropdownMenuTrigger asChild={isValidElement(trigger)}>{trigger}</DropdownMenuTrigger>
       <DropdownMenuContent {...{ align, side, sideOffset, className }}>
-        <ActionMenuItems items={items} prims="dropdown" />
+        <ActionMenuItems items={items} />
       </DropdownMenuContent>
     </DropdownMenu>
   );

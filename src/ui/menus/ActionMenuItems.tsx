@@ -1,98 +1,59 @@
-import { ContextMenu as ContextPrimitive, DropdownMenu as DropdownPrimitive } from "radix-ui";
 import type { KeyboardEvent, ReactNode } from "react";
 import type { ActionMenuItem } from "./action-menu-items";
-import {
-  ContextMenuCheckboxItem,
-  ContextMenuItem,
-  ContextMenuLabel,
-  ContextMenuSeparator,
-  ContextMenuSub,
-  ContextMenuSubContent,
-  ContextMenuSubTrigger,
-} from "./ContextMenu";
-import {
-  DropdownMenuCheckboxItem,
-  DropdownMenuItem,
-  DropdownMenuLabel,
-  DropdownMenuSeparator,
-  DropdownMenuSub,
-  DropdownMenuSubContent,
-  DropdownMenuSubTrigger,
-} from "./DropdownMenu";
 import { MenuItemContent } from "./MenuItemContent";
-
-const families = {
-  context: {
-    PlainItem: ContextPrimitive.Item,
-    Item: ContextMenuItem,
-    CheckboxItem: ContextMenuCheckboxItem,
-    Label: ContextMenuLabel,
-    Separator: ContextMenuSeparator,
-    Sub: ContextMenuSub,
-    SubTrigger: ContextMenuSubTrigger,
-    SubContent: ContextMenuSubContent,
-  },
-  dropdown: {
-    PlainItem: DropdownPrimitive.Item,
-    Item: DropdownMenuItem,
-    CheckboxItem: DropdownMenuCheckboxItem,
-    Label: DropdownMenuLabel,
-    Separator: DropdownMenuSeparator,
-    Sub: DropdownMenuSub,
-    SubTrigger: DropdownMenuSubTrigger,
-    SubContent: DropdownMenuSubContent,
-  },
-};
-
-export type MenuFamily = keyof typeof families;
-
-type ActionMenuItemsProps = {
-  items: readonly ActionMenuItem[];
-  /** The family of the menu that the rows stand in. */
-  prims: MenuFamily;
-};
+import {
+  MenuCheckboxItem,
+  MenuItem,
+  MenuLabel,
+  MenuSeparator,
+  MenuSub,
+  MenuSubContent,
+  MenuSubTrigger,
+  useMenu,
+} from "./menu-rows";
 
 /** Draws a list of items as the rows of a popup menu. */
-export function ActionMenuItems({ items, prims }: ActionMenuItemsProps) {
+export function ActionMenuItems({ items }: { items: readonly ActionMenuItem[] }) {
   return items.map((item, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the rows keep their places
-    <MenuRow key={index} item={item} prims={prims} />
+    <MenuRow key={index} item={item} />
   ));
 }
 
-function MenuRow({ item, prims }: { item: ActionMenuItem; prims: MenuFamily }) {
-  const { Item, CheckboxItem, Label, Separator, Sub, SubTrigger, SubContent } = families[prims];
+function MenuRow({ item }: { item: ActionMenuItem }) {
   const choose = (chosen: { keepOpen?: boolean; onSelect: () => void }) => (event: Event) => {
     chosen.onSelect();
     if (chosen.keepOpen) event.preventDefault();
   };
   switch (item.kind) {
     case "custom":
-      return <CustomRow prims={prims}>{item.render}</CustomRow>;
+      return <CustomRow>{item.render}</CustomRow>;
     case "separator":
-      return <Separator />;
+      return <MenuSeparator />;
     case "label":
-      return <Label className="font-normal normal-case tracking-normal">{item.label}</Label>;
+      return (
+        <MenuLabel className="font-normal normal-case tracking-normal">{item.label}</MenuLabel>
+      );
     case "group":
       return (
-        <Sub>
-          <SubTrigger>
+        <MenuSub>
+          <MenuSubTrigger>
             <MenuItemContent icon={item.icon}>{item.label}</MenuItemContent>
-          </SubTrigger>
-          <SubContent className="w-56">
-            <ActionMenuItems items={item.items} prims={prims} />
-          </SubContent>
-        </Sub>
+          </MenuSubTrigger>
+          <MenuSubContent className="w-56">
+            <ActionMenuItems items={item.items} />
+          </MenuSubContent>
+        </MenuSub>
       );
     case "check":
       return (
-        <CheckboxItem checked={item.checked} onSelect={choose(item)}>
+        <MenuCheckboxItem checked={item.checked} onSelect={choose(item)}>
           <span className="min-w-0 flex-1 truncate">{item.label}</span>
-        </CheckboxItem>
+        </MenuCheckboxItem>
       );
     default:
       return (
-        <Item
+        <MenuItem
           variant={item.destructive ? "destructive" : "default"}
           disabled={item.disabled}
           onSelect={choose(item)}
@@ -100,7 +61,7 @@ function MenuRow({ item, prims }: { item: ActionMenuItem; prims: MenuFamily }) {
           <MenuItemContent icon={item.icon} trailing={item.trailing}>
             {item.label}
           </MenuItemContent>
-        </Item>
+        </MenuItem>
       );
   }
 }
@@ -108,8 +69,8 @@ function MenuRow({ item, prims }: { item: ActionMenuItem; prims: MenuFamily }) {
 const control = "input, button, [role='slider']";
 
 /** Free content: the arrow keys of the menu lead to its first control and on to the next row. */
-function CustomRow({ prims, children }: { prims: MenuFamily; children: ReactNode }) {
-  const { PlainItem } = families[prims];
+function CustomRow({ children }: { children: ReactNode }) {
+  const { Primitive } = useMenu();
   const handleKey = (event: KeyboardEvent<HTMLElement>) => {
     // The menu would take the keys of the control for its own.
     event.stopPropagation();
@@ -122,7 +83,7 @@ function CustomRow({ prims, children }: { prims: MenuFamily; children: ReactNode
     rows[row + step]?.focus();
   };
   return (
-    <PlainItem
+    <Primitive.Item
       className="outline-hidden focus-visible:shadow-none"
       onSelect={(event) => event.preventDefault()}
       // The menu would take the focus out of the control at every move of the mouse.
@@ -134,6 +95,6 @@ function CustomRow({ prims, children }: { prims: MenuFamily; children: ReactNode
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the control */}
       <div onKeyDown={handleKey}>{children}</div>
-    </PlainItem>
+    </Primitive.Item>
   );
 }

@@ -100,6 +100,36 @@ export function SheetRow({
   );
 }
 
+type SheetCheckRowProps = SheetRowProps & {
+  role?: "menuitemcheckbox" | "menuitemradio";
+  isChecked: boolean;
+  onChoose: () => void;
+};
+
+/** A row that can be checked, with the mark at its end. */
+export function SheetCheckRow({
+  role,
+  isChecked,
+  onChoose,
+  onClick,
+  children,
+  ...props
+}: SheetCheckRowProps) {
+  return (
+    <SheetRow
+      {...(role ? { role, "aria-checked": isChecked } : { "aria-pressed": isChecked })}
+      onClick={(event) => {
+        onClick?.(event);
+        onChoose();
+      }}
+      {...props}
+    >
+      <span className="min-w-0 flex-1 truncate">{children}</span>
+      <SheetCheckMark isChecked={isChecked} />
+    </SheetRow>
+  );
+}
+
 export function SheetCheckMark({ isChecked }: { isChecked: boolean }) {
   return (
     <Check aria-hidden="true" className={cn("text-primary-text!", !isChecked && "invisible")} />

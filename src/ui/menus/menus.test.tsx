@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ActionMenu } from "./ActionMenu";
 import {
   ContextMenu,
+  ContextMenuCheckboxItem,
   ContextMenuContent,
   ContextMenuItem,
   ContextMenuTrigger,
@@ -67,6 +68,7 @@ test.each([
       </ContextMenuTrigger>
       <ContextMenuContent>
         <ContextMenuItem>Pin</ContextMenuItem>
+        <ContextMenuCheckboxItem checked>Quiet</ContextMenuCheckboxItem>
       </ContextMenuContent>
     </ContextMenu>,
   );
