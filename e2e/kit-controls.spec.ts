@@ -151,6 +151,21 @@ test("a button that loads keeps the focus and answers no press", async ({ page }
   expect(sent).toEqual({ submissions: 0, hasFocus: true });
 });
 
+test("a button that loads is as wide as before, with and without an icon", async ({ page }) => {
+  await openKit(page);
+  const width = (selector: string, label: string) =>
+    section(page, "Buttons")
+      .locator(`button[data-size=default]${selector}`)
+      .filter({ hasText: label })
+      .first()
+      .evaluate((button) => button.getBoundingClientRect().width);
+  const atRest = ":not([aria-busy])";
+  expect(await width("[aria-busy]", "Send invite")).toBe(await width(atRest, "Send invite"));
+  expect(await width("[aria-busy]", "Join call")).toBe(
+    await width(`${atRest}:has(svg)`, "Join call"),
+  );
+});
+
 /** A picture of 400 × 300 whose quarters are red, green, blue and white, from the top left on. */
 const quarters = (page: Page, type: string) =>
   page.evaluate(async (mime) => {

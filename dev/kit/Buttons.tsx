@@ -34,6 +34,7 @@ export function Buttons() {
     destructive: sample("Delete", "Удалить"),
     success: sample("Join call", "Присоединиться"),
     soft: sample("Going", "Пойду"),
+    link: sample("Forgot password?", "Забыли пароль?"),
   };
   const variants = Object.keys(labels) as ButtonVariant[];
   const [send] = Object.values(labels);
@@ -64,6 +65,9 @@ export function Buttons() {
         <Button loading variant="success">
           <Phone />
           {labels.success}
+        </Button>
+        <Button loading variant="link" className="ml-6">
+          {labels.link}
         </Button>
         <Button variant="success">
           <Phone />

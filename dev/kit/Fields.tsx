@@ -44,6 +44,7 @@ export function TextFields() {
           <FieldLabel>{sample("Address", "Адрес")}</FieldLabel>
           <Input defaultValue="studio-north" disabled />
         </Field>
+        <Input size="lg" placeholder={sample("E-mail", "Почта")} aria-label="E-mail" />
         <PasswordInput defaultValue="lighthouse" aria-label={sample("Password", "Пароль")} />
         <Textarea
           aria-label={sample("About", "Описание")}

@@ -75,7 +75,7 @@ export function OnboardingForm({ client, me, onDone }: Props) {
                 maxLength={NAME_LENGTH}
                 placeholder={translate("ulmera.app.onboarding.placeholders.displayName")}
                 {...form.register("displayName")}
-                className="h-12 rounded-xl px-3.5 text-base md:text-base"
+                size="lg"
               />
               <FieldError>{errors.displayName?.message}</FieldError>
             </Field>
@@ -89,7 +89,7 @@ export function OnboardingForm({ client, me, onDone }: Props) {
               check={check}
               isFrozen={verified}
               {...form.register("handle")}
-              className="h-12 rounded-xl text-base md:text-base"
+              size="lg"
             />
           </Item>
           <Item>

@@ -1,11 +1,10 @@
 import { Check } from "lucide-react";
-import type { ComponentProps } from "react";
 import { type HandleCheck, handleStatusKey } from "@/client/handles/handle-verdicts";
 import { formatDateTime } from "@/client/handles/waiting-texts";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { Field, FieldDescription, FieldLabel } from "@/ui/controls/Field";
-import { Input } from "@/ui/controls/Input";
+import { Input, type InputProps } from "@/ui/controls/Input";
 import { Spinner } from "@/ui/controls/Spinner";
 
 type Verdict = {
@@ -18,7 +17,7 @@ type Verdict = {
   hint?: string;
 };
 
-type Props = ComponentProps<"input"> & Verdict & { label: string };
+type Props = InputProps & Verdict & { label: string };
 
 const texts = "ulmera.app.onboarding.username";
 

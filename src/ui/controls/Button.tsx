@@ -16,6 +16,8 @@ const variants = {
   success: "bg-success text-success-foreground hover:brightness-108 active:brightness-92",
   /** A choice that is on, like "Going". */
   soft: "bg-primary-soft text-primary-soft-foreground hover:brightness-108 active:brightness-92",
+  /** Reads as a link in a text. The finger gets more than the letters. */
+  link: "relative h-auto whitespace-normal rounded-sm p-0 text-left text-primary-text after:absolute after:-inset-2 hover:underline",
 };
 
 const sizes = {
@@ -28,6 +30,13 @@ const sizes = {
   "icon-lg": "size-12 rounded-xl [&_svg:not([class*=size-])]:size-5",
 };
 
+/** The spinner takes the place of an icon, else that of the label: the width never changes. */
+const loadingStyles =
+  "cursor-default [&>[data-slot=spinner]+svg]:hidden not-has-[>svg+svg]:[&>svg]:absolute";
+const hiddenLabel = "not-has-[>svg+svg]:[-webkit-text-fill-color:transparent]";
+/** Beside a link there is room, and its text may say what it waits for. */
+const besideLabel = "not-has-[>svg+svg]:[&>svg]:right-full not-has-[>svg+svg]:[&>svg]:mr-2";
+
 export type ButtonVariant = keyof typeof variants;
 
 export type ButtonProps = ComponentProps<"button"> & {
@@ -35,7 +44,7 @@ export type ButtonProps = ComponentProps<"button"> & {
   size?: keyof typeof sizes;
   /** Draws the single child, such as a link, as the button. */
   asChild?: boolean;
-  /** A spinner stands before the label, in the place of an icon; pressing does nothing. */
+  /** Shows a spinner; pressing does nothing. */
   loading?: boolean;
 };
 
@@ -57,11 +66,11 @@ export function Button({
       "inline-flex shrink-0 select-none items-center justify-center gap-2 whitespace-nowrap font-semibold",
       "transition-[background-color,filter,scale] duration-150 active:scale-97",
       "disabled:pointer-events-none disabled:opacity-50 aria-disabled:pointer-events-none aria-disabled:opacity-50",
-      loading && "cursor-default [&>svg:not([data-slot=spinner])]:hidden",
+      loading && [loadingStyles, variant === "link" ? besideLabel : hiddenLabel],
       "[&_svg:not([class*=size-])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg]:stroke-2",
       focusRing,
-      variants[variant],
       sizes[size],
+      variants[variant],
       className,
     ),
   };

@@ -1,12 +1,12 @@
 import { Eye, EyeOff } from "lucide-react";
-import { type ComponentProps, useState } from "react";
+import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
-import { Input } from "./Input";
+import { Input, type InputProps } from "./Input";
 import { focusRing } from "./styles";
 
 /** A tall field for a password, with a button that shows what was typed. */
-export function PasswordInput({ className, ...props }: Omit<ComponentProps<"input">, "type">) {
+export function PasswordInput({ className, ...props }: Omit<InputProps, "type" | "size">) {
   const translate = useTranslate();
   const [isShown, setShown] = useState(false);
   const Icon = isShown ? EyeOff : Eye;
@@ -14,8 +14,9 @@ export function PasswordInput({ className, ...props }: Omit<ComponentProps<"inpu
     <div data-slot="password-input" className="relative w-full">
       <Input
         {...props}
+        size="lg"
         type={isShown ? "text" : "password"}
-        className={cn("h-12 rounded-xl pr-12 pl-3.5 text-base md:text-base", className)}
+        className={cn("pr-12", className)}
       />
       <button
         type="button"

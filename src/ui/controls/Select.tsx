@@ -4,7 +4,7 @@ import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
 import { OverlayLayer, useOverlayLevel } from "@/ui/overlays/overlay-level";
 import { useFieldProps } from "./Field";
-import { fieldStyles } from "./styles";
+import { fieldSizes, fieldStyles } from "./styles";
 
 /** A field whose value is chosen from a list. */
 export const Select = Primitive.Root;
@@ -22,7 +22,7 @@ export function SelectTrigger({ size = "default", className, children, ...props 
         "group/trigger flex cursor-pointer items-center justify-between gap-2 [&>span]:truncate",
         fieldStyles,
         "hover:inset-ring-primary-hover active:inset-ring-primary-active data-placeholder:text-muted-foreground",
-        size === "sm" ? "h-9 rounded-md px-2.5 text-sm" : "h-12 rounded-xl px-3.5 text-base",
+        size === "sm" ? "h-9 rounded-md px-2.5 text-sm" : cn("h-12", fieldSizes.lg),
         className,
       )}
       {...props}

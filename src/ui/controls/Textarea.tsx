@@ -1,7 +1,7 @@
 import { type ComponentProps, useImperativeHandle, useLayoutEffect, useRef } from "react";
 import { cn } from "@/ui/cn";
 import { useFieldProps } from "./Field";
-import { fieldStyles, fieldText } from "./styles";
+import { fieldSizes, fieldStyles } from "./styles";
 
 const growsByItself = typeof CSS !== "undefined" && CSS.supports?.("field-sizing", "content");
 
@@ -10,8 +10,10 @@ function growWithContent(area: HTMLTextAreaElement) {
   area.style.height = `${area.scrollHeight}px`;
 }
 
+type Props = ComponentProps<"textarea"> & { size?: keyof typeof fieldSizes };
+
 /** A text field of several lines that grows with its text. */
-export function Textarea({ className, ref, onInput, ...props }: ComponentProps<"textarea">) {
+export function Textarea({ size = "default", className, ref, onInput, ...props }: Props) {
   const area = useRef<HTMLTextAreaElement>(null);
   useImperativeHandle(ref, () => area.current as HTMLTextAreaElement);
   useLayoutEffect(() => {
@@ -28,9 +30,10 @@ export function Textarea({ className, ref, onInput, ...props }: ComponentProps<"
         onInput?.(event);
       }}
       className={cn(
-        "field-sizing-content min-h-16 resize-none rounded-md px-2.5 py-1.5",
+        "field-sizing-content resize-none",
         fieldStyles,
-        fieldText,
+        fieldSizes[size],
+        size === "lg" ? "min-h-24 py-3" : "min-h-16 py-1.5",
         className,
       )}
     />

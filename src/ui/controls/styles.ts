@@ -13,6 +13,12 @@ export const fieldStyles = [
 /** Text of fields: below 16 px phones zoom the page when a field gets the focus. */
 export const fieldText = "text-base md:text-sm";
 
+/** The small field of dense forms, and the tall one of forms that stand alone. */
+export const fieldSizes = {
+  default: `rounded-md px-2.5 ${fieldText}`,
+  lg: "rounded-xl px-3.5 text-base",
+};
+
 /** What boxes, switches and radio buttons share. The finger's target reaches beyond the control. */
 export const choiceStyles = [
   "relative shrink-0 cursor-pointer transition-[background-color,box-shadow] duration-150",

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ConsentDocument } from "@/identity/api/config-api";
+import { Button } from "@/ui/controls/Button";
 import {
   DialogBody,
   DialogDescription,
@@ -7,7 +8,6 @@ import {
   DialogTitle,
 } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
-import { TextButton } from "../frame/TextButton";
 import { isHttpUrl } from "./consent-documents";
 
 type Props = { document: ConsentDocument; label?: string };
@@ -20,19 +20,19 @@ export function LegalDocumentLink({ document, label }: Props) {
   const text = label ?? name;
   if (url && isHttpUrl(url)) {
     return (
-      <TextButton asChild className="inline">
+      <Button variant="link" asChild className="inline">
         <a href={url} target="_blank" rel="noopener noreferrer">
           {text}
         </a>
-      </TextButton>
+      </Button>
     );
   }
   if (!body) return <span>{text}</span>;
   return (
     <>
-      <TextButton className="inline" onClick={() => setOpen(true)}>
+      <Button variant="link" className="inline" onClick={() => setOpen(true)}>
         {text}
-      </TextButton>
+      </Button>
       <ResponsiveDialog open={isOpen} onOpenChange={setOpen}>
         <ResponsiveDialogContent className="sm:max-w-120" shouldFocusContent>
           <DialogHeader>

@@ -35,7 +35,8 @@ export function FlowRequestAccessStep({ state }: StepProps) {
         autoFocus
         placeholder={placeholder}
         aria-label={placeholder}
-        className="max-h-60 min-h-24 rounded-xl px-3.5 py-3 text-base md:text-base"
+        size="lg"
+        className="max-h-60"
       />
       <FlowErrorText text={errorText || state.error?.message} isRetrying={isBusy} />
     </AuthPageShell>

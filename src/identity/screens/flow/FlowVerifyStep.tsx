@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { iamClient } from "@/identity/identity";
-import { TextButton } from "../frame/TextButton";
+import { Button } from "@/ui/controls/Button";
 import { useFlowRequest } from "../frame/use-flow-request";
 import { CodeStep } from "./CodeStep";
 import type { StepProps } from "./step";
@@ -33,9 +33,14 @@ export function FlowVerifyStep({ state }: StepProps) {
       footnote={hints.join(" ")}
       submitLabel={translate("ulmera.flow.verify.submit")}
     >
-      <TextButton className="self-center" loading={isResending} onClick={() => void resend()}>
+      <Button
+        variant="link"
+        className="self-center"
+        loading={isResending}
+        onClick={() => void resend()}
+      >
         {translate(isResending ? "ulmera.flow.verify.sending" : "ulmera.flow.verify.resend")}
-      </TextButton>
+      </Button>
     </CodeStep>
   );
 }

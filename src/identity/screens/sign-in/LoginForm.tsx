@@ -14,7 +14,6 @@ import { AuthPageShell } from "../frame/AuthPageShell";
 import { FlowErrorText } from "../frame/FlowErrorText";
 import { FormField } from "../frame/FormField";
 import { authRoute, useGo } from "../frame/navigation";
-import { TextButton } from "../frame/TextButton";
 import { useFlowRequest } from "../frame/use-flow-request";
 import { loginSchema } from "../schemas";
 import { typed } from "../typed";
@@ -116,11 +115,11 @@ export function LoginForm({ enabled, registration }: Props) {
             {...form.register("password")}
             error={errors.password}
           />
-          <TextButton asChild className="self-end">
+          <Button variant="link" asChild className="self-end">
             <Link to={authRoute("/forgot-password")}>
               {translate("ulmera.auth.login.forgotPassword")}
             </Link>
-          </TextButton>
+          </Button>
         </>
       )}
       <FlowErrorText text={errorText} isRetrying={isBusy} />
@@ -163,9 +162,9 @@ function RegisterLine({ mode }: { mode: RegistrationMode | undefined }) {
   return (
     <p className="-mx-5 mt-2 flex flex-wrap justify-center gap-x-1 border-border/70 border-t px-5 pt-5 text-muted-foreground sm:-mx-7.5">
       {translate("ulmera.auth.login.noAccount")}
-      <TextButton asChild>
+      <Button variant="link" asChild>
         <Link to={authRoute("/register")}>{translate(`ulmera.auth.login.${label}`)}</Link>
-      </TextButton>
+      </Button>
     </p>
   );
 }

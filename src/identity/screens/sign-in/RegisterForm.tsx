@@ -14,7 +14,6 @@ import { AuthPageShell } from "../frame/AuthPageShell";
 import { FlowErrorText } from "../frame/FlowErrorText";
 import { FormField } from "../frame/FormField";
 import { authRoute, useGo } from "../frame/navigation";
-import { TextButton } from "../frame/TextButton";
 import { useFlowRequest } from "../frame/use-flow-request";
 import { registerSchema } from "../schemas";
 import { typed, typedEmail } from "../typed";
@@ -105,9 +104,9 @@ export function RegisterForm() {
           error={dirtyFields.inviteCode ? errors.inviteCode : undefined}
         />
       ) : (
-        <TextButton className="self-start" onClick={() => setHasInvite(true)}>
+        <Button variant="link" className="self-start" onClick={() => setHasInvite(true)}>
           {translate("ulmera.auth.register.haveInviteCode")}
-        </TextButton>
+        </Button>
       )}
       {documents.length > 0 && (
         // One field for all: a version with a dot would read as a path into the form.
