@@ -28,12 +28,14 @@ export function SliderRow({
   onValueCommit,
   ...range
 }: Props) {
+  const percent = `${Math.round(value * 100)}%`;
   return (
     <SettingsPanel>
       <div className="flex h-12 items-center gap-[14px] [&>svg]:size-[20px] [&>svg]:shrink-0 [&>svg]:text-muted-foreground">
         {start}
         <Slider
           aria-label={label}
+          aria-valuetext={percent}
           step={0.05}
           value={[value]}
           onValueChange={([next = value]) => onValueChange(next)}
@@ -42,7 +44,7 @@ export function SliderRow({
         />
         {end}
         <output className="w-[52px] shrink-0 text-right font-semibold text-sm tabular-nums">
-          {Math.round(value * 100)}%
+          {percent}
         </output>
       </div>
     </SettingsPanel>

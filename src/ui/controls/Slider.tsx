@@ -12,6 +12,7 @@ export function Slider({
   className,
   "aria-label": label,
   "aria-labelledby": labelledBy,
+  "aria-valuetext": valueText,
   ...props
 }: ComponentProps<typeof Primitive.Root>) {
   const thumbs = value ?? defaultValue ?? [min, max];
@@ -44,6 +45,7 @@ export function Slider({
           data-slot="slider-thumb"
           aria-label={label}
           aria-labelledby={labelledBy}
+          aria-valuetext={valueText}
           className={cn(
             "relative block size-4 cursor-pointer rounded-full bg-overlay-foreground shadow-[0_0_0_1px_hsl(var(--overlay)/0.12),0_1px_4px_hsl(var(--overlay)/0.4)] after:absolute after:-inset-3 data-disabled:cursor-default",
             focusRing,
