@@ -10,7 +10,7 @@ export function Card({ size = "default", className, ...props }: Props) {
       data-slot="card"
       data-size={size}
       className={cn(
-        "group/card flex flex-col overflow-hidden rounded-2xl bg-card text-card-foreground text-sm inset-ring-1 inset-ring-foreground/8 has-[>img:first-child]:pt-0 has-[>img:last-child]:pb-0 has-data-[slot=card-footer]:pb-0",
+        "group/card flex flex-col overflow-hidden rounded-2xl bg-card [--on:hsl(var(--card))] text-card-foreground text-sm inset-ring-1 inset-ring-foreground/8 has-[>img:first-child]:pt-0 has-[>img:last-child]:pb-0 has-data-[slot=card-footer]:pb-0",
         "[&>img:first-child]:rounded-t-2xl [&>img:last-child]:rounded-b-2xl",
         size === "sm" ? "gap-3 py-3" : "gap-4 py-4",
         className,

@@ -26,7 +26,7 @@ export function Island({
     <div
       data-slot="island"
       className={cn(
-        "relative overflow-hidden rounded-2xl",
+        "relative overflow-hidden rounded-2xl [--on:hsl(var(--island))]",
         animated ? "noise-surface" : surface,
         shimmer && !animated && "shimmer",
         className,

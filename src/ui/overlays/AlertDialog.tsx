@@ -68,7 +68,7 @@ export function AlertDialogContent({
         data-size={size}
         data-sheet={isSheet || undefined}
         className={cn(
-          "group/alert fixed flex flex-col overflow-hidden bg-popover px-5 pt-5 text-popover-foreground shadow-dialog inset-ring-1 inset-ring-island-edge/70 outline-hidden",
+          "group/alert fixed flex flex-col overflow-hidden bg-popover [--on:hsl(var(--popover))] px-5 pt-5 text-popover-foreground shadow-dialog inset-ring-1 inset-ring-island-edge/70 outline-hidden",
           isSheet
             ? "sheet-motion inset-x-0 bottom-(--kb-h) max-h-[calc(var(--app-h)*0.92)] rounded-t-[28px]"
             : "popup-motion inset-x-0 top-0 bottom-(--kb-h) m-auto h-fit max-h-[calc(var(--app-h)*0.85)] w-[calc(100%-2rem)] max-w-80 rounded-stage data-[size=default]:sm:max-w-96",

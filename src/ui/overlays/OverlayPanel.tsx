@@ -80,7 +80,7 @@ export function OverlayPanel({
           {...drag}
           style={{ ...style, ...dragStyle, zIndex: level }}
           className={cn(
-            "fixed flex flex-col gap-4 bg-popover text-popover-foreground inset-ring-1 inset-ring-island-edge/70 shadow-dialog outline-hidden",
+            "fixed flex flex-col gap-4 bg-popover [--on:hsl(var(--popover))] text-popover-foreground inset-ring-1 inset-ring-island-edge/70 shadow-dialog outline-hidden",
             formStyles[form],
             className,
           )}

@@ -144,7 +144,7 @@ export function AvatarPicker({
         {badge && (
           <span
             className={cn(
-              "absolute right-0 bottom-0 grid place-items-center rounded-full bg-primary text-primary-foreground shadow-[0_0_0_2px_var(--on,hsl(var(--background)))]",
+              "absolute right-0 bottom-0 grid place-items-center rounded-full bg-primary text-primary-foreground shadow-[0_0_0_2px_var(--on)]",
               isSmall ? "size-4" : "size-7",
             )}
           >

@@ -15,7 +15,7 @@ export function AvatarStack({ children, more = 0, className }: Props) {
     <span
       data-slot="avatar-stack"
       className={cn(
-        "inline-flex shrink-0 *:rounded-full *:shadow-[0_0_0_2px_var(--on,hsl(var(--island)))] [&>*+*]:-ml-2",
+        "inline-flex shrink-0 *:rounded-full *:shadow-[0_0_0_2px_var(--on)] [&>*+*]:-ml-2",
         className,
       )}
     >

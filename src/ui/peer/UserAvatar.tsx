@@ -67,7 +67,7 @@ export function UserAvatar({
 
 const dotColours = { online: "bg-online", away: "bg-away", busy: "bg-busy" };
 
-/** Whether the person is there. Its edge takes the colour in `--on`, the surface beneath. */
+/** Whether the person is there. */
 function PresenceDot({ user, className }: { user: User; className: string }) {
   const presence = useRow(usePeerWorld().presence, uuidToString(user.id));
   const state = presenceDotState(presence, user);
@@ -78,7 +78,7 @@ function PresenceDot({ user, className }: { user: User; className: string }) {
       data-state={state}
       className={cn(
         // The middle of the dot lies on the edge of the circle.
-        "absolute right-[calc(14.6%-var(--dot)/2)] bottom-[calc(14.6%-var(--dot)/2)] size-(--dot) rounded-full shadow-[0_0_0_2px_var(--on,hsl(var(--background)))]",
+        "absolute right-[calc(14.6%-var(--dot)/2)] bottom-[calc(14.6%-var(--dot)/2)] size-(--dot) rounded-full shadow-[0_0_0_2px_var(--on)]",
         dotColours[state],
         className,
       )}
