@@ -32,7 +32,8 @@ export function Calendar({ className, ...props }: DayPickerProps) {
         button_previous: cn(navButton, "left-0"),
         button_next: cn(navButton, "right-0"),
         chevron: "size-4 fill-current",
-        month_caption: "grid h-8 place-items-center font-semibold first-letter:uppercase",
+        month_caption: "grid h-8 place-items-center font-semibold",
+        caption_label: "first-letter:uppercase",
         weekday: "size-9 font-normal text-muted-foreground text-xs",
         day: "group/day p-0.5 text-center",
         day_button: cn(
