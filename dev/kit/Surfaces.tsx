@@ -8,12 +8,29 @@ import { Card, CardContent, CardFooter } from "@/ui/controls/Card";
 import { Chip } from "@/ui/controls/Chip";
 import { CommandItem, CommandShortcut } from "@/ui/controls/CommandItem";
 import { EmptyState } from "@/ui/controls/EmptyState";
+import { GameIcon, GameIconStack } from "@/ui/controls/GameIcon";
 import { IconButton } from "@/ui/controls/IconButton";
 import { Island } from "@/ui/controls/Island";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { Row, Section } from "./Section";
 import { useSample } from "./sample";
+
+function sampleIcon(background: string, dot: string): string {
+  const canvas = Object.assign(document.createElement("canvas"), { width: 64, height: 64 });
+  const context = canvas.getContext("2d") as CanvasRenderingContext2D;
+  context.fillStyle = background;
+  context.fillRect(0, 0, 64, 64);
+  context.fillStyle = dot;
+  context.fillRect(16, 16, 32, 32);
+  return canvas.toDataURL().split(",")[1] as string;
+}
+
+const games = [
+  { name: "Lighthouse", startTime: 3, iconBase64: sampleIcon("#b4533c", "#fff3dc") },
+  { name: "Without an icon", startTime: 2 },
+  { name: "Tides", startTime: 1, iconBase64: sampleIcon("#2c3f63", "#f3b778") },
+];
 
 export function Surfaces() {
   const sample = useSample();
@@ -113,6 +130,7 @@ export function Surfaces() {
           </span>
         </Row>
       </Section>
+      <RunningGames />
       <Section title="Nothing here yet">
         <EmptyState
           icon={<MessagesSquare />}
@@ -127,5 +145,22 @@ export function Surfaces() {
         <LoadingRows />
       </Section>
     </>
+  );
+}
+
+function RunningGames() {
+  const sample = useSample();
+  const [count, setCount] = useState(games.length);
+  return (
+    <Section title="Running games">
+      <Row className="group">
+        <GameIconStack games={games.slice(0, count)} spreadOnHover />
+        <GameIconStack games={games.slice(0, count)} size="md" />
+        <GameIcon game={games[0] ?? {}} size="md" />
+        <Button size="sm" variant="outline" onClick={() => setCount((count % games.length) + 1)}>
+          {sample("Start or stop one", "Запустить или закрыть")}
+        </Button>
+      </Row>
+    </Section>
   );
 }
