@@ -1,7 +1,7 @@
 import { Check } from "lucide-react";
 import { type HandleCheck, handleStatusKey } from "@/client/handles/handle-verdicts";
-import { formatDateTime } from "@/client/handles/waiting-texts";
 import { translate, useTranslate } from "@/i18n/i18n";
+import { formatDateTime } from "@/text/dates";
 import { cn } from "@/ui/cn";
 import { Field, FieldDescription, FieldLabel } from "@/ui/controls/Field";
 import { Input, type InputProps } from "@/ui/controls/Input";
