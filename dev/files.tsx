@@ -1,32 +1,14 @@
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { type FormEvent, StrictMode, useEffect } from "react";
 import { createRoot } from "react-dom/client";
+import { bootClient } from "@/client/boot/boot-client";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
 import { cancelSave, saveMediaFile } from "@/client/files/save-media-file";
 import { transfers } from "@/client/files/transfers";
 import { useMediaUrl } from "@/client/files/use-media-url";
-import { World } from "@/client/world/world";
-import { MediaZone } from "@/client/zones/media-zone";
-import { currentSession, iamClient, useSession } from "@/identity/identity";
-import { useValue } from "@/lib/store/hooks";
-import { createRpcClients } from "@/wire/rpc-clients";
-import { createRpcTransport } from "@/wire/rpc-transport";
-
-/** As much of a client as files need: nothing is synchronised, only what is chosen here is known. */
-function startClient(): () => void {
-  const world = new World();
-  const url = new URL("/ws", location.href.replace("http", "ws")).href;
-  const getToken = () => currentSession.get()?.access_token;
-  const transport = createRpcTransport({ url, auth: { getToken } });
-  const media = new MediaZone(world, createRpcClients(transport).media);
-  const withTelemetryContext = <Result,>(_: object, work: () => Result) => work();
-  const stores = { ...world.tables, connection: world.connection };
-  const client = { stores, media, withTelemetryContext };
-  clientAtom.set(client as unknown as UlmeraClient);
-  return () => {
-    clientAtom.set(null);
-    transport.close();
-  };
-}
+import { iamClient, useSession } from "@/identity/identity";
+import { useRow, useValue } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
 
 /** What a browser test drives the page with. */
 const page = { iamClient };
@@ -34,44 +16,63 @@ declare global {
   var filesPage: typeof page;
 }
 globalThis.filesPage = page;
+bootClient({ notify() {} });
 
 function FilesPage() {
   const { user } = useSession();
-  const userId = user?.id;
-  useEffect(() => (userId ? startClient() : undefined), [userId]);
   const client = useValue(clientAtom);
   return (
     <main>
       <h1>{user ? `Files of ${user.email}` : "Signed out"}</h1>
-      {client && <FileList client={client} />}
+      {client && <Files client={client} />}
       <Transfers />
     </main>
   );
 }
 
-function FileList({ client }: { client: UlmeraClient }) {
-  const files = useValue(client.stores.files);
-  const upload = async (event: FormEvent<HTMLInputElement>) => {
+function Files({ client }: { client: UlmeraClient }) {
+  const chats = useValue(client.stores.chats);
+  return [...chats].map(([id, chat]) => (
+    <ChatFiles key={id} client={client} chatId={id} chat={chat} />
+  ));
+}
+
+function ChatFiles({ client, chatId, chat }: { client: UlmeraClient; chatId: string; chat: Chat }) {
+  const { stores, chats, timeline } = client;
+  const timelineId = uuidToString(chat.timelineId) as string;
+  const messages = useRow(stores.windows, timelineId)?.messages ?? [];
+  useEffect(() => {
+    // Offline, what is there already is shown.
+    chats.show(chatId).catch(() => {});
+    timeline.open(timelineId).catch(() => {});
+    return () => void chats.hide(chatId);
+  }, [chats, timeline, chatId, timelineId]);
+
+  const send = (event: FormEvent<HTMLInputElement>) => {
     for (const blob of event.currentTarget.files ?? []) {
-      const sha256 = new Uint8Array(
-        await crypto.subtle.digest("SHA-256", await blob.arrayBuffer()),
-      );
-      await client.media.upload({ blob, sha256, mime: blob.type, fileName: blob.name });
+      const kind = blob.type.startsWith("image/") ? "photo" : "file";
+      const localUrl = kind === "photo" ? URL.createObjectURL(blob) : undefined;
+      const media = { blob, kind, localUrl, mime: blob.type, fileName: blob.name } as const;
+      void timeline.sendWithMedia({ target: { timelineId } }, [media]);
     }
   };
+  const fileIds = messages.flatMap((message) =>
+    message.fileIds.map((id) => uuidToString(id) ?? ""),
+  );
   return (
     <>
-      <input type="file" aria-label="Upload" onChange={(event) => void upload(event)} />
-      <ul aria-label="Files">
-        {[...files].map(([fileId, { fileName }]) => (
-          <FileRow key={fileId} fileId={fileId} fileName={fileName} />
+      <input type="file" multiple aria-label={`Send to ${chat.title}`} onChange={send} />
+      <ul>
+        {fileIds.map((fileId) => (
+          <FileRow key={fileId} client={client} fileId={fileId} />
         ))}
       </ul>
     </>
   );
 }
 
-function FileRow({ fileId, fileName }: { fileId: string; fileName: string }) {
+function FileRow({ client, fileId }: { client: UlmeraClient; fileId: string }) {
+  const fileName = useRow(client.stores.files, fileId)?.fileName;
   const url = useMediaUrl(fileId, { originalFallback: false });
   return (
     <li>

@@ -1,20 +1,35 @@
 import { readFile } from "node:fs/promises";
-import { expect, type Page, test } from "@playwright/test";
+import { type BrowserContext, expect, type Page, test } from "@playwright/test";
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { countRecords } from "./testing/client-page";
 
 let service: TestService;
-/** Addresses of files that the page fetched. */
+let anna: TestUser;
+let boris: TestUser;
+/** Addresses of files that any of the pages fetched. */
 let fetched: string[];
 
-test.beforeEach(async ({ page }) => {
+test.beforeEach(async ({ context }) => {
   service = await startTestService({ pages: "dev" });
+  anna = await service.createUser({ name: "Anna", handle: "anna" });
+  boris = await service.createUser({ name: "Boris", handle: "boris" });
+  const group = { kind: ChatKind.GROUP, title: "Hikes", handle: "weekend_hikes" };
+  const { id } = (await service.as(anna).chat.createChat(group)).chat as Chat;
+  await service.as(boris).chat.joinChat({ chatId: id });
   fetched = [];
-  page.on("request", (request) => {
+  context.on("request", (request) => {
     if (request.url().includes("/__media/file/")) fetched.push(request.url());
   });
-  await page.goto(new URL("dev/files.html", service.url).href);
 });
 test.afterEach(() => service.stop());
+
+async function openPage(context: BrowserContext): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(new URL("dev/files.html", service.url).href);
+  return page;
+}
 
 async function signIn(page: Page, { email, password }: TestUser) {
   await expect(page.getByRole("heading")).toHaveText("Signed out");
@@ -25,49 +40,82 @@ async function signIn(page: Page, { email, password }: TestUser) {
   await expect(page.getByRole("heading")).toHaveText(`Files of ${email}`);
 }
 
-const upload = (page: Page, name: string, mimeType: string, buffer: Buffer) =>
-  page.getByLabel("Upload").setInputFiles({ name, mimeType, buffer });
+const signOut = (page: Page) => page.evaluate(() => filesPage.iamClient.auth.signOut());
 
+const send = (page: Page, ...files: { name: string; mimeType: string; buffer: Buffer }[]) =>
+  page.getByLabel("Send to Hikes").setInputFiles(files);
+
+const picture = (name: string) => ({
+  name,
+  mimeType: "image/png",
+  buffer: Buffer.concat([pixel, Buffer.from(name)]),
+});
 const pixel = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
   "base64",
 );
 
-test("a picture is fetched once, and leaves with its user", async ({ page }) => {
-  const anna = await service.createUser({ name: "Anna" });
-  const bob = await service.createUser({ name: "Bob" });
-  const picture = page.getByRole("img", { name: "pixel.png" });
-  const expectPicture = async () => {
-    await upload(page, "pixel.png", "image/png", pixel);
-    await expect(picture).toHaveJSProperty("naturalWidth", 1);
-  };
-  await signIn(page, anna);
-  await expectPicture();
-  await page.reload();
-  await expectPicture();
-  expect(fetched).toHaveLength(1);
+async function expectPictures(page: Page, ...names: string[]): Promise<void> {
+  await expect(page.getByRole("img")).toHaveCount(names.length);
+  for (const name of names) {
+    await expect(page.getByRole("img", { name })).toHaveJSProperty("naturalWidth", 1);
+  }
+}
 
-  const address = await picture.getAttribute("src");
-  await page.evaluate(() => filesPage.iamClient.auth.signOut());
+test("a picture is fetched once, and leaves with its user", async ({ context }) => {
+  const page = await openPage(context);
+  await signIn(page, anna);
+  await send(page, picture("hut.png"), picture("peak.png"));
+  await expectPictures(page, "hut.png", "peak.png");
+  await page.reload();
+  await expectPictures(page, "hut.png", "peak.png");
+  // She has them already: she sent them.
+  expect(fetched).toEqual([]);
+
+  const address = await page.getByRole("img").first().getAttribute("src");
+  service.refuseSockets(true);
+  service.dropSockets();
+  await send(page, picture("never-sent.png"));
+  await expect.poll(() => countRecords(page, "outboxBlobs")).toBe(1);
+  await signOut(page);
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual([]);
+  await expect.poll(() => countRecords(page)).toBe(0);
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(".png");
   const isGone = (url: string | null) =>
     fetch(String(url)).then(
       () => false,
       () => true,
     );
   expect(await page.evaluate(isGone, address)).toBe(true);
+  service.refuseSockets(false);
 
-  await signIn(page, bob);
-  await expectPicture();
+  await signIn(page, boris);
+  await expectPictures(page, "hut.png", "peak.png");
+  const second = await openPage(context);
+  for (const each of [second, page]) {
+    await expectPictures(each, "hut.png", "peak.png");
+    await each.reload();
+    await expectPictures(each, "hut.png", "peak.png");
+  }
   expect(fetched).toHaveLength(2);
+  await second.close();
+
+  for (const [times, user] of [boris, anna].entries()) {
+    await signOut(page);
+    await signIn(page, user);
+    await expectPictures(page, "hut.png", "peak.png");
+    expect(fetched).toHaveLength(4 + 2 * times);
+  }
+  expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(2);
 });
 
-test("a file is saved where the user chose, or by the browser", async ({ page }) => {
-  await signIn(page, await service.createUser({ name: "Anna" }));
+test("a file is saved where the user chose, or by the browser", async ({ context }) => {
+  const page = await openPage(context);
+  await signIn(page, anna);
   const content = Buffer.alloc(1024 * 1024, "content ");
-  await upload(page, "report.txt", "text/plain", content);
+  await send(page, { name: "report.txt", mimeType: "text/plain", buffer: content });
   const row = page.getByRole("listitem").filter({ has: page.getByRole("button") });
-  const transfer = page.getByLabel("Transfers").getByRole("listitem");
+  const transfer = page.getByLabel("Transfers").getByText("save report.txt");
   const size = content.length;
 
   // Files of the page's own stand in for those that only a person can choose.
