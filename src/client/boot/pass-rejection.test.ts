@@ -1,5 +1,13 @@
 import { expect, test, vi } from "vitest";
-import { createPassRejectionHandler, PASS_REJECT_QUIET_MS } from "./pass-rejection";
+import type { IamClient } from "@/identity/iam-client";
+import type { AuthStateListener } from "@/identity/session/session-keeper";
+import type { SessionRecord } from "@/identity/session/session-record";
+import { createAuthAdapter } from "./auth-adapter";
+import {
+  appPassRejectionHandler,
+  createPassRejectionHandler,
+  PASS_REJECT_QUIET_MS,
+} from "./pass-rejection";
 
 function refusals() {
   let now = 0;
@@ -58,4 +66,42 @@ test("only a session that was taken from the user is told to him", async () => {
   await offline.refuse("rejected");
   expect(offline.on.error).toHaveBeenCalledOnce();
   expect(offline.on.rejected).toHaveBeenCalledTimes(2);
+});
+
+/** A tab of a signed-in user. */
+function openTab() {
+  const listeners: AuthStateListener[] = [];
+  const end = () => {
+    for (const listener of listeners) listener("SIGNED_OUT", null);
+  };
+  const auth = {
+    isSigningOut: false,
+    onAuthStateChange(listener: AuthStateListener) {
+      listeners.push(listener);
+      listener("INITIAL_SESSION", { user: { id: "anna" } } as SessionRecord);
+    },
+    /** The service has ended the session. */
+    refreshSession: async () => end(),
+  };
+  const iam = { auth } as unknown as IamClient;
+  const notify = vi.fn();
+  return {
+    auth,
+    end,
+    notify,
+    refuse: appPassRejectionHandler(iam, createAuthAdapter(iam), notify),
+  };
+}
+
+test("a user who signs out in one tab isn't told in another that his session was ended", async () => {
+  const [here, there] = [openTab(), openTab()];
+  const refused = there.refuse("revoked");
+  here.auth.isSigningOut = true;
+  here.end();
+  await refused;
+  expect(there.notify).not.toHaveBeenCalled();
+
+  const next = openTab();
+  await next.refuse("revoked");
+  expect(next.notify.mock.calls).toEqual([[{ kind: "sessionEnded", reason: "revoked" }]]);
 });

@@ -4,6 +4,7 @@ import { appTelemetry } from "@/telemetry/app-telemetry";
 import type { AuthLostReason } from "@/wire/interceptors/auth";
 import type { AuthAdapter } from "./auth-adapter";
 import type { Notify } from "./notices";
+import { watchOwnSignOuts } from "./own-sign-outs";
 
 /** After so long without a refusal the next one is handled at once. */
 export const PASS_REJECT_QUIET_MS = 600_000;
@@ -15,7 +16,7 @@ export type PassRejectionOptions = {
   getSelfId(): string | null;
   onRejected(reason: AuthLostReason): void;
   /** The identity service has ended the session too. */
-  onSessionEnded(reason: AuthLostReason): void;
+  onSessionEnded(reason: AuthLostReason): void | Promise<void>;
   onError(error: unknown): void;
   now?: () => number;
   sleep?: (ms: number) => Promise<void>;
@@ -48,7 +49,7 @@ export function createPassRejectionHandler(options: PassRejectionOptions) {
       if (userId === null || getSelfId() !== userId) return;
       onRejected(reason);
       await refreshSession();
-      if (getSelfId() === null) onSessionEnded(reason);
+      if (getSelfId() === null) await onSessionEnded(reason);
     } catch (error) {
       onError(error);
     } finally {
@@ -57,18 +58,24 @@ export function createPassRejectionHandler(options: PassRejectionOptions) {
   };
 }
 
+/** How long another tab may take to say that the user signs out there. */
+const PATIENCE_MS = 1000;
+
 /** The same for the session of the page. */
-export const appPassRejectionHandler = (
+export function appPassRejectionHandler(
   iam: Pick<IamClient, "auth">,
   auth: AuthAdapter,
   notify: Notify,
-) =>
-  createPassRejectionHandler({
+) {
+  const isOwnSignOut = watchOwnSignOuts(iam);
+  return createPassRejectionHandler({
     refreshSession: () => iam.auth.refreshSession(),
     // The service refuses the pass of a user who signs out before his session has ended here.
     getSelfId: () => (iam.auth.isSigningOut ? null : auth.getSelfId()),
     onRejected: (reason) => appTelemetry.event("auth.pass.rejected", { reason }),
-    onSessionEnded(reason) {
+    async onSessionEnded(reason) {
+      await new Promise((resolve) => setTimeout(resolve, PATIENCE_MS));
+      if (isOwnSignOut() || auth.getSelfId() !== null) return;
       appTelemetry.event("auth.session.lost", { reason });
       const error = new Error(`session ended by IAM (${reason})`);
       appTelemetry.capture(error, { handled: true, groupKey: "auth.session.lost" });
@@ -77,3 +84,4 @@ export const appPassRejectionHandler = (
     onError: (error) =>
       appTelemetry.capture(error, { handled: true, groupKey: "auth.pass.rejected" }),
   });
+}
