@@ -11,9 +11,10 @@ import { appWork } from "./client-work/app-work";
 
 /** From now on the page has a client whenever somebody is signed in. */
 export function startClient(): void {
-  // A bot answers a press on one of its buttons.
+  // A bot answers a press on one of its buttons. Every tab hears it; the user looks at one.
   subscribeEphemeral(({ kind }) => {
-    if (kind.case === "interactionAck" && kind.value.toast) toast.info(kind.value.toast);
+    if (kind.case !== "interactionAck" || document.hidden) return;
+    if (kind.value.toast) toast.info(kind.value.toast);
   });
   forgetNavigationOfOthers();
   bootClient({ notify, work: appWork });

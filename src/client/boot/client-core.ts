@@ -1,5 +1,6 @@
 import type { EphemeralEvent } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { SyncEvent } from "@proto/ulmera/v1/events/events_pb";
+import { TableStore } from "@/lib/store/table-store";
 import { uuidToString } from "@/schema/ids";
 import { OperationTelemetry, type TelemetrySink } from "@/telemetry/operations";
 import { coreLog } from "@/wire/core-logger";
@@ -19,7 +20,6 @@ import { type CursorStore, MemoryCursorStore } from "../sync/cursor-stores";
 import { SyncEngine } from "../sync/sync-engine";
 import { World } from "../world/world";
 import { fileRefOf } from "../zones/file-refs";
-import type { Notify } from "./notices";
 import { StreamPlaces } from "./stream-places";
 import { createZones, type ZoneSettings, type Zones } from "./zones";
 
@@ -35,7 +35,6 @@ export type CoreOptions = ZoneSettings & {
   reconnectBackoff?: SupervisorOptions;
   /** Where the sync cursors are kept while there is no offline cache. */
   cursorStorage?: CursorStore;
-  notify?: Notify;
   onAuthLost?: AuthLostListener;
   onEphemeral?(event: EphemeralEvent): void;
   onEvent?(event: SyncEvent): void;
@@ -45,6 +44,8 @@ export type CoreOptions = ZoneSettings & {
 export class ClientCore {
   readonly telemetry: OperationTelemetry;
   readonly world = new World();
+  /** The posts that the user hasn't been told of, by id. The tabs copy it with the world. */
+  readonly untoldNews = new TableStore<true>();
   readonly supervisor: SocketSupervisor | null;
   /** Keeps the sync cursors while there is no offline cache. */
   readonly cursorStorage: CursorStore;
@@ -102,7 +103,7 @@ export class ClientCore {
       queue: this.queue,
       intents: () => this.intents,
       telemetry,
-      onNewsPublished: (post) => options.notify?.({ kind: "newsPublished", post }),
+      onNewsPublished: ({ id }) => this.untoldNews.setKey(uuidToString(id) ?? "", true),
     });
     this.intents = createIntents(this.storage, this.zones.timeline, telemetry);
   }

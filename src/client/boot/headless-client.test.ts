@@ -1,6 +1,8 @@
-import { create } from "@bufbuild/protobuf";
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { NewsPostSchema } from "@proto/ulmera/v1/domain/news_pb";
 import { FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { HistoryDirection, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -14,6 +16,7 @@ import { startTestService, type TestService, type TestUser } from "../../../serv
 import { openBackend } from "../cache/open-backend";
 import { cacheLayout } from "../cache/persisted-world";
 import { FakeLocks } from "../tabs/testing/fake-locks";
+import { NewsZone } from "../zones/news-zone";
 import { createHeadlessClient, type HeadlessClient } from "./headless-client";
 import type { ClientNotice } from "./notices";
 
@@ -41,13 +44,14 @@ afterEach(async () => {
   coreLogger.setLevel(LogLevel.Warn);
 });
 
-type Tab = { client: HeadlessClient; notices: ClientNotice[] };
+type Tab = { client: HeadlessClient; notices: ClientNotice[]; events: unknown[] };
 
 type TabOptions = { build?: number; createChannel?(name: string): BroadcastChannel };
 
 async function openTab({ build = 1, createChannel }: TabOptions = {}): Promise<Tab> {
   const tabId = `tab ${tabs.length + 1}`;
   const notices: ClientNotice[] = [];
+  const events: unknown[] = [];
   const client = createHeadlessClient({
     url: `${service.url.replace("http", "ws")}ws`,
     auth: { getToken: () => service.tokenOf(anna) },
@@ -59,8 +63,9 @@ async function openTab({ build = 1, createChannel }: TabOptions = {}): Promise<T
       coordinator: { tabId, build, locks: locks.of(tabId) },
     },
     notify: (notice) => notices.push(notice),
+    onEphemeral: ({ kind }) => events.push(kind.value),
   });
-  const tab = { client, notices };
+  const tab = { client, notices, events };
   tabs.push(tab);
   await client.start();
   return tab;
@@ -206,6 +211,25 @@ test("the user hears of a refused message once, where he wrote it if he can", as
   letGo();
   await vi.waitFor(() => expect(master.notices).toHaveLength(1), 3000);
   expect([writer.notices.length, third.notices.length]).toEqual([1, 0]);
+});
+
+test("what passes quickly is heard in every tab, and a new post told in one", async () => {
+  for (const _ of [1, 2, 3]) await openTab();
+  const tell = (kind: MessageInitShape<typeof EphemeralEventSchema>["kind"]) =>
+    service.engine.transact(({ outcome }) => {
+      outcome.ephemeral.push({ to: { userId: anna.id }, event: { kind } });
+    });
+  const post = create(NewsPostSchema, { id: uuidFromString(anna.id) });
+  vi.spyOn(NewsZone.prototype, "get").mockImplementationOnce(async () => {
+    tabs[0]?.client.stores.news.setKey(anna.id, post);
+    return true;
+  });
+  tell({ case: "newsPublished", value: { post } });
+  tell({ case: "interactionAck", value: { toast: "Done" } });
+  await vi.waitFor(() => {
+    for (const { events } of tabs) expect(events).toMatchObject([{ toast: "Done" }]);
+    expect(tabs.flatMap(({ notices }) => notices)).toMatchObject([{ kind: "newsPublished", post }]);
+  });
 });
 
 test("a file brought by one tab can be sent by all, and its progress is told", async () => {

@@ -7,6 +7,8 @@ import { ClientCache, type ClientCacheOptions } from "./client-cache";
 import { ClientCore, type CoreOptions } from "./client-core";
 import { startTelemetry } from "./client-telemetry";
 import { askThrough, createMasterDuties } from "./master-duties";
+import { announceNews } from "./news-notices";
+import type { Notify } from "./notices";
 import { announceRefusals } from "./refusals";
 import { OwnFocus, type TabFocus } from "./tab-focus";
 import { type MultitabOptions, TabLinks } from "./tab-links";
@@ -23,6 +25,7 @@ export type ClientOptions = CoreOptions & {
   offlineCache?: ClientCacheOptions;
   /** Absent for a client that has no other tabs. */
   multitab?: MultitabOptions;
+  notify?: Notify;
 };
 
 export type HeadlessClient = UlmeraClient & {
@@ -32,15 +35,25 @@ export type HeadlessClient = UlmeraClient & {
 
 /** Everything that one user has in this page, at rest until `start`. */
 export function createHeadlessClient(options: ClientOptions): HeadlessClient {
-  const { auth, notify = () => {} } = options;
+  const { auth, notify = () => {}, onEphemeral = () => {} } = options;
   const isGuest = options.guest !== undefined;
-  const core = new ClientCore(options);
+  const core = new ClientCore({
+    ...options,
+    onEphemeral(event) {
+      links?.passOn(event);
+      onEphemeral(event);
+    },
+  });
   const { world, queue, engine, supervisor, telemetry, zones } = core;
   const cache = new ClientCache(core, options.offlineCache);
   const screen = new WorkOnScreen(engine, queue);
 
   const links = options.multitab ? new TabLinks(options.multitab, telemetry) : null;
   const role = new ValueStore<TabRole>(TabRole.Unknown);
+  links?.onPassedOn((event) => {
+    // A master that has just lost its role may not know it yet: this one hears for itself.
+    if (role.get() !== TabRole.Master) onEphemeral(event);
+  });
   const focusOfTabs = new TableStore<TabFocus>();
   const duties = createMasterDuties(core, focusOfTabs);
   const registry = { ...zones, client: duties };
@@ -130,6 +143,12 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
           isWrittenHere: (randomId) => queue.isWrittenHere(randomId),
           isMaster: () => role.get() === TabRole.Master,
           claim: (randomId) => ask("claimRefusal", randomId),
+          notify,
+        }),
+        announceNews({
+          untoldNews: core.untoldNews,
+          news: stores.news,
+          claim: (postId) => ask("claimNews", postId),
           notify,
         }),
       ];

@@ -8,7 +8,7 @@ export type MasterDuties = ReturnType<typeof createMasterDuties>;
 
 /** What the tabs ask of the master beside the operations of its zones. */
 export function createMasterDuties(
-  { engine, queue, intents, supervisor, telemetry }: ClientCore,
+  { engine, queue, intents, supervisor, untoldNews, telemetry }: ClientCore,
   focusOfTabs: TableStore<TabFocus>,
 ) {
   const claimedRefusals = new Set<string>();
@@ -36,6 +36,12 @@ export function createMasterDuties(
     claimRefusal(randomId: string): boolean {
       const isFirst = !claimedRefusals.has(randomId);
       claimedRefusals.add(randomId);
+      return isFirst;
+    },
+    /** The same for a new post. */
+    claimNews(postId: string): boolean {
+      const isFirst = untoldNews.has(postId);
+      untoldNews.delKey(postId);
       return isFirst;
     },
 

@@ -1,3 +1,4 @@
+import type { EphemeralEvent } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import { ActionBridge } from "../tabs/action-bridge";
 import type { MirrorMessage } from "../tabs/mirror-messages";
@@ -16,6 +17,7 @@ export class TabLinks {
   readonly bridge: ActionBridge;
   readonly mirror: BroadcastChannel;
   readonly #actions: BroadcastChannel;
+  readonly #events: BroadcastChannel;
 
   constructor(options: MultitabOptions, telemetry: OperationTelemetry) {
     const { namespace = "ulmera", createChannel = (name) => new BroadcastChannel(name) } = options;
@@ -27,6 +29,7 @@ export class TabLinks {
     });
     this.mirror = createChannel(`${namespace}:mirror`);
     this.#actions = createChannel(`${namespace}:actions`);
+    this.#events = createChannel(`${namespace}:ephemeral`);
     this.bridge = new ActionBridge(this.#actions, this.tabId, telemetry);
   }
 
@@ -43,8 +46,19 @@ export class TabLinks {
     return () => this.mirror.removeEventListener("message", hear);
   }
 
+  /** Gives the other tabs a short-lived event, which the service sends to the master alone. */
+  passOn(event: EphemeralEvent): void {
+    this.#events.postMessage(event);
+  }
+
+  /** Calls back with what the master passes on. */
+  onPassedOn(listener: (event: EphemeralEvent) => void): void {
+    this.#events.addEventListener("message", ({ data }) => listener(data));
+  }
+
   close(): void {
     this.bridge.stop();
+    this.#events.close();
     this.mirror.close();
     this.#actions.close();
     // The next master begins when this one has ended.

@@ -173,8 +173,9 @@ export class TabRoles {
 
   #mirror(role: TabRole, { mirror: channel, tabId }: TabLinks, work: ShownWork): void {
     const { core, focusOfTabs } = this.#options;
-    const { world, places } = core;
-    const stores = mirroredStores(world, work, { focusOfTabs, places: places.table });
+    const { world, places, untoldNews } = core;
+    const more = { focusOfTabs, places: places.table, untoldNews };
+    const stores = mirroredStores(world, work, more);
     const onCopied = () => places.copied();
     this.#ends.push(startStoreMirror(role, { stores, channel, tabId, onCopied }));
   }
