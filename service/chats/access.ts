@@ -39,12 +39,6 @@ export const isMember = (tx: Transaction, chat: Chat, userId: string): boolean =
 export const isBanned = (tx: Transaction, chat: Chat, userId: string): boolean =>
   tx.tables.bans.has(idText(rootOf(tx, chat).id), userId);
 
-/** Somebody who may see the messages: a member, or anybody not banned when the chat has a handle. */
-export function isReader(tx: Transaction, chat: Chat, userId: string): boolean {
-  if (isMember(tx, chat, userId)) return true;
-  return rootOf(tx, chat).handle !== "" && !isBanned(tx, chat, userId);
-}
-
 const outsider = (tx: Transaction, chat: Chat, userId: string) =>
   refuse("chat", isBanned(tx, chat, userId) ? "banned" : "notParticipant");
 
@@ -82,9 +76,18 @@ function isInItsCall(tx: Transaction, timelineId: string, userId: string): boole
   return call !== undefined && tx.tables.callParticipants.has(idText(call.id), userId);
 }
 
+const isInside = (tx: Transaction, chat: Chat, timelineId: string, userId: string): boolean =>
+  isMember(tx, chat, userId) || isInItsCall(tx, timelineId, userId);
+
+/**
+ * Who isn't banned reads a chat with a handle without being in it; but what is written in its calls
+ * stays among those who were there.
+ */
 export function mayRead(tx: Transaction, timelineId: string, userId: string): boolean {
   const chat = chatOfTimeline(tx, timelineId);
-  return isReader(tx, chat, userId) || isInItsCall(tx, timelineId, userId);
+  if (isInside(tx, chat, timelineId, userId)) return true;
+  const isOfCall = timelineId !== idText(chat.timelineId);
+  return !isOfCall && rootOf(tx, chat).handle !== "" && !isBanned(tx, chat, userId);
 }
 
 export function requireReader(tx: Transaction, timelineId: string, userId: string): Chat {
@@ -96,9 +99,7 @@ export function requireReader(tx: Transaction, timelineId: string, userId: strin
 /** A member of the timeline's chat, or somebody in its call. */
 export function requireWriter(tx: Transaction, timelineId: string, userId: string): Chat {
   const chat = chatOfTimeline(tx, timelineId);
-  if (!isMember(tx, chat, userId) && !isInItsCall(tx, timelineId, userId)) {
-    throw outsider(tx, chat, userId);
-  }
+  if (!isInside(tx, chat, timelineId, userId)) throw outsider(tx, chat, userId);
   return chat;
 }
 

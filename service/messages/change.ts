@@ -10,7 +10,7 @@ import { type Transaction, timelineLog } from "../core/transaction";
 import { isBot, isPollOrTodo, kindsOf } from "./content";
 import { requireMessage } from "./find";
 import { forgetPage, previewOf } from "./link-previews";
-import { requireAllowedKinds } from "./may-send";
+import { requireAllowedKinds, requireUnblocked } from "./may-send";
 import { forgetNotifications } from "./message-notifications";
 import { markOf, tellReadState } from "./read-state";
 import { recountThread } from "./threads";
@@ -75,6 +75,7 @@ export const changeMethods: Handlers<typeof TimelineService> = {
   editMessage({ tx, me, origin }, { timelineId: timeline, msgId, text, components }) {
     const timelineId = idText(timeline);
     const chat = requireWriter(tx, timelineId, me);
+    requireUnblocked(tx, chat, me);
     const message = requireMessage(tx, timelineId, msgId);
     if (idText(message.senderUserId) !== me) throw refuse("timeline", "notAuthor");
     if (message.action || message.forward || isPollOrTodo(message)) {

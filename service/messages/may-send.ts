@@ -6,6 +6,13 @@ import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { hasBlocked } from "../people/privacy";
 
+/** Refuses whom the other one of a direct chat has blocked: nothing new reaches that person. */
+export function requireUnblocked(tx: Transaction, chat: Chat, userId: string): void {
+  if (chat.kind !== ChatKind.DIRECT) return;
+  const other = [chat.dmUserAId, chat.dmUserBId].map(idText).find((id) => id !== userId);
+  if (other && hasBlocked(tx, other, userId)) throw refuse("user", "blocked");
+}
+
 /** Refuses what a person may not write here. The order decides which reason he is told. */
 export function requireMaySend(
   tx: Transaction,
@@ -16,10 +23,7 @@ export function requireMaySend(
   const chat = requireWriter(tx, timelineId, senderId);
   // Whoever is in a call may write there: the chat's own rules are for its own messages.
   const isOfCall = idText(chat.timelineId) !== timelineId;
-  if (chat.kind === ChatKind.DIRECT) {
-    const other = [chat.dmUserAId, chat.dmUserBId].map(idText).find((id) => id !== senderId);
-    if (other && hasBlocked(tx, other, senderId)) throw refuse("user", "blocked");
-  }
+  requireUnblocked(tx, chat, senderId);
   if (chat.kind === ChatKind.FORUM) throw invalid("the messages of a forum belong to its topics");
   if (chat.kind === ChatKind.CHANNEL && !isOfCall) {
     requireRight(tx, chat, senderId, ChatPermission.POST_MESSAGES);

@@ -5,6 +5,7 @@ import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
 import { requireMessage } from "./find";
+import { requireUnblocked } from "./may-send";
 import { postAction } from "./post";
 
 export const pinMethods: Handlers<typeof TimelineService> = {
@@ -13,6 +14,7 @@ export const pinMethods: Handlers<typeof TimelineService> = {
     const timelineId = idText(request.timelineId);
     const chat = requireWriter(tx, timelineId, me);
     requireRight(tx, chat, me, ChatPermission.PIN_MESSAGES);
+    requireUnblocked(tx, chat, me);
     const message = requireMessage(tx, timelineId, request.msgId);
     const { msgId } = message;
     if (message.isPinned === pinned) return {};

@@ -10,6 +10,7 @@ import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { hasWords } from "./content";
 import { requireMessage } from "./find";
+import { requireUnblocked } from "./may-send";
 
 export function requireValidPoll({ question, options }: SendMessageRequest_NewPoll): void {
   const isWhole = hasWords(question) && options.every(hasWords);
@@ -69,7 +70,7 @@ function recounted(tx: Transaction, timelineId: string, poll: Poll): Poll {
 export const pollMethods: Handlers<typeof TimelineService> = {
   votePoll({ tx, me }, request) {
     const timelineId = idText(request.timelineId);
-    requireWriter(tx, timelineId, me);
+    requireUnblocked(tx, requireWriter(tx, timelineId, me), me);
     const { poll } = requirePoll(tx, timelineId, request.msgId);
     const { msgId } = poll;
     const choice = new Set(request.optionIds);

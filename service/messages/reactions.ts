@@ -6,6 +6,7 @@ import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
 import { requireMessage } from "./find";
+import { requireUnblocked } from "./may-send";
 import { notifyOfReaction } from "./message-notifications";
 
 /** The longest emojis, families and flags, take about half of these code units. */
@@ -21,6 +22,7 @@ export const reactionMethods: Handlers<typeof TimelineService> = {
     if (emojis.some((emoji) => !emoji || emoji.length > LONGEST_EMOJI)) {
       throw invalid("a reaction is one emoji");
     }
+    if (emojis.length > 0) requireUnblocked(tx, chat, me);
     const before = tx.tables.reactions.get(timelineId, msgId, me);
     const reaction = create(ReactionSchema, {
       timelineId: message.timelineId,

@@ -15,6 +15,7 @@ import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { hasWords } from "./content";
 import { requireMessage } from "./find";
+import { requireUnblocked } from "./may-send";
 
 const MOST_ITEMS = 30;
 
@@ -66,7 +67,7 @@ function requireTodo(
   userId: string,
   permission: "othersCanAppend" | "othersCanComplete",
 ): Todo {
-  requireWriter(tx, timelineId, userId);
+  requireUnblocked(tx, requireWriter(tx, timelineId, userId), userId);
   const { senderUserId } = requireMessage(tx, timelineId, msgId);
   const todo = tx.tables.todos.get(timelineId, msgId);
   if (!todo) throw refuse("timeline", "messageNotFound");

@@ -3,12 +3,13 @@ import { requireWriter } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
+import { requireUnblocked } from "./may-send";
 
 /** What a person is about to say: drafts and the sign that he is typing. */
 export const writingMethods: Handlers<typeof TimelineService> = {
   setTyping({ tx, me }, { timelineId, kind }) {
     const id = idText(timelineId);
-    requireWriter(tx, id, me);
+    requireUnblocked(tx, requireWriter(tx, id, me), me);
     tx.outcome.ephemeral.push({
       to: { followersOf: id, except: me },
       event: { kind: { case: "typing", value: { userId: idOf(me), kind } } },
