@@ -114,7 +114,11 @@ export class MethodTable {
   }
 }
 
+/** No text that people write comes near it, and what is longer would keep everybody waiting. */
+const LONGEST_REQUEST = 1024 * 1024;
+
 function decode(schema: DescMessage, payload: Uint8Array): Message {
+  if (payload.length > LONGEST_REQUEST) throw invalid("the request is too long");
   try {
     return fromBinary(schema, payload);
   } catch {

@@ -17,8 +17,12 @@ const types: Record<string, string> = {
 };
 
 function fileSize(path: string): number | null {
-  const found = statSync(path, { throwIfNoEntry: false });
-  return found?.isFile() ? found.size : null;
+  try {
+    const found = statSync(path);
+    return found.isFile() ? found.size : null;
+  } catch {
+    return null; // Nothing is there, or no disk could hold such a name.
+  }
 }
 
 /** Serves the built page; every address that is no file is the page itself. */

@@ -39,7 +39,7 @@ export function remember(
   messages: readonly Message[],
 ): void {
   const ids = messages.map(({ msgId }) => Number(msgId));
-  if (randomId) put(tx, senderId, idText(randomId), timelineId, ids, null);
+  put(tx, senderId, idText(randomId), timelineId, ids, null);
 }
 
 /** A message that waits keeps its random id busy until it is sent or called off. */
@@ -50,7 +50,7 @@ export function rememberScheduled(
   timelineId: string,
   scheduledId: string,
 ): void {
-  if (randomId) put(tx, senderId, idText(randomId), timelineId, [], scheduledId);
+  put(tx, senderId, idText(randomId), timelineId, [], scheduledId);
 }
 
 function put(
@@ -61,6 +61,8 @@ function put(
   messages: readonly number[],
   scheduledId: string | null,
 ): void {
+  // Without one, or with one that is no id, every request is a new one.
+  if (!randomId) return;
   tx.database.run(
     "INSERT INTO sent (sender, randomId, timeline, messages, scheduled) VALUES (?, ?, ?, ?, ?)",
     senderId,

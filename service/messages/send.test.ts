@@ -88,6 +88,17 @@ test("a request that comes again sends nothing new, also after a restart", async
   expect(other.message?.msgId).toBe(msgId + 1n);
 });
 
+test("malformed ids make no repeats, and a text has an end", async () => {
+  const { timelineId } = scene.chat([anna]);
+  const randomId = { value: new Uint8Array(3) };
+  const send = async (text: string) => {
+    const request = { ...to(timelineId), randomId, text: { text } };
+    return (await service.as(anna).timeline.sendMessage(request)).message?.msgId;
+  };
+  expect([await send("one"), await send("two")]).toEqual([1n, 2n]);
+  await expect(send("x".repeat(2_000_000))).rejects.toMatchObject({ scope: "validation" });
+});
+
 test("a refused message leaves nothing behind, and the first reason is told", async () => {
   const role = create(ChatRoleSchema, {
     id: idOf("00000000-0000-7000-8000-000000000001"),
