@@ -1,8 +1,9 @@
 import { PresenceMode } from "@proto/ulmera/v1/domain/user_pb";
 import type { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import { requireMember } from "../chats/access";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
-import { invalid, notFound } from "../core/refusals";
+import { invalid } from "../core/refusals";
 import { nameOf, textOf } from "../core/texts";
 import { pictureAfter } from "../records/file-refs";
 import { endAt } from "./endings";
@@ -40,9 +41,7 @@ export const profileMethods: Handlers<typeof UserService> = {
   checkHandle({ tx, me }, { handle, chatId, forNewChat }) {
     if (forNewChat) return judgeHandle(tx, handle);
     if (!idText(chatId)) return judgeHandle(tx, handle, requireMe(tx, me));
-    const chat = tx.tables.chats.get(idText(chatId));
-    if (!chat) throw notFound("chat");
-    return judgeHandle(tx, handle, chat);
+    return judgeHandle(tx, handle, requireMember(tx, idText(chatId), me));
   },
 
   setPresence({ tx, me }, { mode, untilMs }) {
