@@ -9,6 +9,7 @@ import type { DueJob } from "../core/due-work";
 import type { Engine } from "../core/engine";
 import { idOf } from "../core/ids";
 import type { Transaction } from "../core/transaction";
+import { settleInvite } from "../invites/settle";
 import { endAt } from "../people/endings";
 import { releaseHandle } from "../people/handles";
 import { saveUser } from "../people/peers";
@@ -20,6 +21,9 @@ const closed = PrivacyAudience.NOBODY;
 function removeAccount(tx: Transaction, id: string): void {
   const { tables, database } = tx;
   endSessions(tx, id);
+  for (const invite of tables.invites.where("sender = ? OR receiver = ?", id, id)) {
+    settleInvite(tx, invite);
+  }
   for (const table of ["contacts", "blocks", "folders", "drafts", "scheduled", "notifications"]) {
     tables[table as "contacts"].deleteWhere("user = ?", id);
   }
