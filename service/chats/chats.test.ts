@@ -5,6 +5,7 @@ import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { NIL_UUID, randomUuid, uuidFromString } from "@/wire/ids";
 import { idOf, idText } from "../core/ids";
+import { TestReader } from "../sync/test-reader";
 import { startTestService, type TestService, type TestUser } from "../testing";
 import { eventsDuring, makeCommunity, outcomeOf } from "./test-tools";
 
@@ -107,6 +108,11 @@ test("topics belong to everybody in their forum, and go with it", async () => {
     .invite.inviteUser({ chatId: forum.id, userId: idOf(late.id) });
   await service.as(late).invite.acceptInvite({ inviteId: invite?.id });
   expect(await outcomeOf(say(late, tools, "a hammer"))).toBe("done");
+  const device = new TestReader(service, late);
+  const leave = () => service.as(late).chat.leaveChat({ chatId: forum.id });
+  const left = kindsOf(await eventsDuring(service, late, leave));
+  expect(left).toEqual(["membershipRevoked", "membershipRevoked", "membershipRevoked"]);
+  device.close();
 
   const remove = (user: TestUser, { id }: Chat) => service.as(user).chat.deleteChat({ chatId: id });
   expect(await outcomeOf(remove(oleg, tools))).toBe("chat/permissionDenied");

@@ -63,8 +63,8 @@ export const joiningMethods: Handlers<typeof ChatService> = {
     }
     if (!isCommunity(chat)) throw invalid("topics and saved messages can't be left");
     if (idText(chat.ownerUserId) === me) throw refuse("chat", "ownerImmutable");
-    report(tx, chat, me, { case: "memberLeft", value: {} });
     getOut(tx, chat, me);
+    report(tx, chat, me, { case: "memberLeft", value: {} });
     tx.toChat(chatId, { case: "participantLeft", value: { userId: idOf(me) } });
     return {};
   },

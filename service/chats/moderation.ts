@@ -34,9 +34,9 @@ export const moderationMethods: Handlers<typeof ChatService> = {
     const { tx, me } = call;
     const { chat, chatId, userId } = requireTarget(call, request, ChatPermission.KICK);
     if (!isMember(tx, chat, userId)) return {};
+    getOut(tx, chat, userId);
     const value = { userId: request.userId, byUserId: idOf(me) };
     report(tx, chat, me, { case: "memberKicked", value });
-    getOut(tx, chat, userId);
     tx.toChat(chatId, { case: "participantKicked", value: { userId: request.userId } });
     return {};
   },
@@ -48,13 +48,13 @@ export const moderationMethods: Handlers<typeof ChatService> = {
     const ban = create(ChatBanSchema, { userId: request.userId });
     tx.tables.bans.put(ban, chatId);
     settleInvitesInto(tx, chatId, userId);
-    const value = { userId: request.userId, byUserId: idOf(me) };
-    report(tx, chat, me, { case: "memberBanned", value });
     if (isMember(tx, chat, userId)) {
       getOut(tx, chat, userId);
       // Clients count one member less for it, so a ban of somebody outside goes without.
       tx.toChat(chatId, { case: "participantBanned", value: { ban } });
     }
+    const value = { userId: request.userId, byUserId: idOf(me) };
+    report(tx, chat, me, { case: "memberBanned", value });
     notify(tx, userId, {
       kind: NotificationKind.BANNED,
       chatId: chat.id,
