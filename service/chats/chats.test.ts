@@ -131,16 +131,19 @@ test("topics belong to everybody in their forum, and go with it", async () => {
 });
 
 test("either side deletes a direct chat, and a new message opens another one", async () => {
-  const write = () =>
+  const write = (randomId: string) =>
     service.as(anna).timeline.sendMessage({
       target: { to: { case: "userId", value: idOf(emily.id) ?? {} } },
-      randomId: idOf(randomUuid()),
+      randomId: idOf(randomId),
       text: { text: "hi" },
     });
-  const { createdChat } = await write();
+  const first = randomUuid();
+  const { createdChat } = await write(first);
   await service.as(emily).chat.leaveChat({ chatId: createdChat?.id });
   expect(await chatsOf(anna)).not.toContain(idText(createdChat?.id));
-  const again = await write();
+  // A request whose answer got lost must not bring back what was deleted meanwhile.
+  expect(await outcomeOf(write(first))).toBe("timeline/messageNotFound");
+  const again = await write(randomUuid());
   expect(again.createdChat?.id).not.toEqual(createdChat?.id);
   expect(again.message?.msgId).toBe(1n);
 });

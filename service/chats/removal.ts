@@ -52,6 +52,5 @@ function forgetMessages({ tables, database }: Transaction, timelineId: string): 
   }
   database.run("DELETE FROM marks WHERE timeline = ?", timelineId);
   database.run("DELETE FROM mentions WHERE timeline = ?", timelineId);
-  database.run("DELETE FROM sent WHERE timeline = ?", timelineId);
   database.run("DELETE FROM awaited_pages WHERE timeline = ?", timelineId);
 }
