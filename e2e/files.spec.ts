@@ -45,10 +45,11 @@ const signOut = (page: Page) => page.evaluate(() => filesPage.iamClient.auth.sig
 const send = (page: Page, ...files: { name: string; mimeType: string; buffer: Buffer }[]) =>
   page.getByLabel("Send to Hikes").setInputFiles(files);
 
-const picture = (name: string) => ({
+/** No two pictures are alike. */
+const picture = (name: string, size = 1000) => ({
   name,
   mimeType: "image/png",
-  buffer: Buffer.concat([pixel, Buffer.from(name)]),
+  buffer: Buffer.concat([pixel, Buffer.alloc(size, name)]),
 });
 const pixel = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
@@ -107,6 +108,26 @@ test("a picture is fetched once, and leaves with its user", async ({ context }) 
     expect(fetched).toHaveLength(4 + 2 * times);
   }
   expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(2);
+});
+
+test("a photo arrives, whichever tab is closed while it goes up", async ({ context, browser }) => {
+  const his = await openPage(await browser.newContext());
+  await signIn(his, boris);
+  const first = await openPage(context);
+  await signIn(first, anna);
+  const second = await openPage(context);
+  const uploadIn = (page: Page) => page.getByLabel("Transfers").getByText("upload hut.png");
+
+  service.media({ slow: 300 });
+  await send(second, picture("hut.png", 2 * 1024 * 1024));
+  await expect(uploadIn(first)).toHaveText(/active, [1-9]/);
+  await second.close();
+  const third = await openPage(context);
+  await first.close();
+  service.media({ slow: 0 });
+  for (const page of [his, third]) await expectPictures(page, "hut.png");
+  await expect(uploadIn(third)).toHaveText(/done/);
+  expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(1);
 });
 
 test("a file is saved where the user chose, or by the browser", async ({ context }) => {
