@@ -1,5 +1,6 @@
 import { useId, useState } from "react";
 import { Checkbox } from "@/ui/controls/Checkbox";
+import { Field, FieldLabel } from "@/ui/controls/Field";
 import { LanguageSwitch } from "@/ui/controls/LanguageSwitch";
 import { Progress } from "@/ui/controls/Progress";
 import { RadioGroup, RadioGroupItem } from "@/ui/controls/RadioGroup";
@@ -102,9 +103,12 @@ export function Ranges() {
         <Slider defaultValue={[30]} disabled aria-label={volume} />
         <Progress value={42} aria-label={volume} />
         <Progress aria-label={volume} />
-        <ToggleGroup type="single" defaultValue="0">
-          {toggles}
-        </ToggleGroup>
+        <Field>
+          <FieldLabel>{sample("Repeats", "Повтор")}</FieldLabel>
+          <ToggleGroup type="single" defaultValue="0">
+            {toggles}
+          </ToggleGroup>
+        </Field>
         <ToggleGroup type="multiple" defaultValue={["1"]} variant="outline" size="sm" spacing={0}>
           {toggles.slice(1)}
         </ToggleGroup>

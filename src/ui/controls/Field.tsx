@@ -15,6 +15,16 @@ export function useFieldProps() {
   };
 }
 
+/** The same for what a label can't point to: groups of buttons, and sliders. */
+export function useFieldGroupProps() {
+  const field = useContext(FieldContext);
+  if (!field) return {};
+  return {
+    "aria-labelledby": `${field.id}-label`,
+    "aria-describedby": `${field.id}-description ${field.id}-error`,
+  };
+}
+
 type FieldProps = ComponentProps<"div"> & {
   /** A line: the control beside its label. */
   orientation?: "vertical" | "horizontal";
@@ -57,6 +67,7 @@ export function FieldLabel({ className, ...props }: ComponentProps<typeof Label.
   return (
     <Label.Root
       data-slot="field-label"
+      id={field ? `${field.id}-label` : undefined}
       htmlFor={field?.id}
       className={cn(
         "flex w-fit select-none items-center gap-2 font-semibold text-sm",

@@ -6,7 +6,7 @@ import { Button } from "./Button";
 export function LanguageSwitch({ className }: { className?: string }) {
   const language = useLanguage();
   return (
-    <div data-slot="language-switch" className={cn("flex gap-0.5", className)}>
+    <div data-slot="language-switch" className={cn("flex gap-1", className)}>
       {supportedLanguages.map((code) => (
         <Button
           key={code}

@@ -1,11 +1,17 @@
 import { RadioGroup as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
+import { useFieldGroupProps } from "./Field";
 import { choiceStyles } from "./styles";
 
 export function RadioGroup({ className, ...props }: ComponentProps<typeof Primitive.Root>) {
   return (
-    <Primitive.Root data-slot="radio-group" className={cn("grid gap-3", className)} {...props} />
+    <Primitive.Root
+      data-slot="radio-group"
+      {...useFieldGroupProps()}
+      className={cn("grid gap-3", className)}
+      {...props}
+    />
   );
 }
 

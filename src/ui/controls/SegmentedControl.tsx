@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { cn } from "@/ui/cn";
+import { useFieldGroupProps } from "./Field";
 import { focusRing } from "./styles";
 
 type Props<Value extends string> = {
@@ -24,6 +25,7 @@ export function SegmentedControl<Value extends string>({
     <div
       role="group"
       data-slot="segmented-control"
+      {...useFieldGroupProps()}
       className={cn(
         "inline-grid auto-cols-fr grid-flow-col rounded-md bg-tint-hover p-0.5",
         className,
@@ -38,7 +40,7 @@ export function SegmentedControl<Value extends string>({
           onClick={() => onChange(option.value)}
           className={cn(
             "h-7 truncate rounded-sm px-3 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
-            "aria-pressed:bg-popover aria-pressed:text-foreground aria-pressed:shadow-[var(--hairline),0_1px_2px_hsl(var(--overlay)/0.2)]",
+            "aria-pressed:bg-popover aria-pressed:text-foreground aria-pressed:not-focus-visible:shadow-[var(--hairline),0_1px_2px_hsl(var(--overlay)/0.2)]",
             focusRing,
           )}
         >

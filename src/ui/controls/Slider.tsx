@@ -1,6 +1,7 @@
 import { Slider as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
+import { useFieldGroupProps } from "./Field";
 import { focusRing } from "./styles";
 
 /** A track with one thumb per value. */
@@ -15,6 +16,7 @@ export function Slider({
   "aria-valuetext": valueText,
   ...props
 }: ComponentProps<typeof Primitive.Root>) {
+  const field = useFieldGroupProps();
   const thumbs = value ?? defaultValue ?? [min, max];
   return (
     <Primitive.Root
@@ -44,7 +46,8 @@ export function Slider({
           key={index}
           data-slot="slider-thumb"
           aria-label={label}
-          aria-labelledby={labelledBy}
+          aria-labelledby={labelledBy ?? field["aria-labelledby"]}
+          aria-describedby={field["aria-describedby"]}
           aria-valuetext={valueText}
           className={cn(
             "relative block size-4 cursor-pointer rounded-full bg-overlay-foreground shadow-[0_0_0_1px_hsl(var(--overlay)/0.12),0_1px_4px_hsl(var(--overlay)/0.4)] after:absolute after:-inset-3 data-disabled:cursor-default",

@@ -1,6 +1,7 @@
 import { ToggleGroup as Primitive } from "radix-ui";
 import { type ComponentProps, createContext, useContext } from "react";
 import { cn } from "@/ui/cn";
+import { useFieldGroupProps } from "./Field";
 import { focusRing } from "./styles";
 
 const variants = {
@@ -37,6 +38,7 @@ export function ToggleGroup({
     <LookContext value={{ variant, size }}>
       <Primitive.Root
         data-slot="toggle-group"
+        {...useFieldGroupProps()}
         orientation={orientation}
         style={{ gap: `calc(var(--spacing, 0.25rem) * ${spacing})` }}
         className={cn(

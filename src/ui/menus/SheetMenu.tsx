@@ -34,7 +34,7 @@ export function SheetMenu({ title, label, role, className, children }: SheetMenu
     <DrawerContent
       onClick={keepFromOpener}
       className={cn(
-        "max-h-[min(var(--app-h)*0.85,var(--app-h)-6rem)] gap-0 px-2 pb-[max(0.75rem,var(--safe-bottom))]",
+        "max-h-[min(var(--app-h)*0.85,var(--app-h)-6rem)] gap-0 px-2 pb-[max(0.5rem,var(--safe-bottom))]",
         className,
       )}
     >
@@ -45,7 +45,8 @@ export function SheetMenu({ title, label, role, className, children }: SheetMenu
       <div
         role={role}
         className={cn(
-          "flex min-h-0 flex-col overflow-y-auto overscroll-contain",
+          // As wide as the sheet, and a little higher than its rows: their rings mustn't be cut.
+          "-mx-2 flex min-h-0 flex-col overflow-y-auto overscroll-contain px-2 pb-1",
           title ? "pt-2" : "pt-4",
         )}
         onKeyDown={moveFocus}

@@ -76,7 +76,11 @@ export function DialogBody({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
       data-slot="dialog-body"
-      className={cn("-mx-5 min-h-0 flex-1 overflow-y-auto overscroll-contain px-5", className)}
+      className={cn(
+        // Reaches beyond its content: the rings of focus mustn't be cut.
+        "-mx-5 -my-1 min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 py-1",
+        className,
+      )}
       {...props}
     />
   );
