@@ -10,9 +10,11 @@ import {
   Volume2,
 } from "lucide-react";
 import { useState } from "react";
+import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { Kbd } from "@/ui/controls/Kbd";
 import { Slider } from "@/ui/controls/Slider";
+import { emojiFont } from "@/ui/emoji/emoji-font";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import {
@@ -139,7 +141,16 @@ export function Menus() {
               {sample("Right click or long press", "Правая кнопка или долгое нажатие")}
             </div>
           </ContextMenuTrigger>
-          <ContextMenuContent className="w-56">
+          <ContextMenuContent className="w-56" collisionPadding={{ top: 72, bottom: 72 }}>
+            <ContextMenuPanel side="top" className="rounded-full">
+              <div className="flex">
+                {["👍", "❤️", "😂", "🎉"].map((emoji) => (
+                  <ContextMenuItem key={emoji} className={cn("justify-center text-xl", emojiFont)}>
+                    {emoji}
+                  </ContextMenuItem>
+                ))}
+              </div>
+            </ContextMenuPanel>
             <ContextMenuItem>
               <Pin /> {sample("Pin", "Закрепить")}
             </ContextMenuItem>

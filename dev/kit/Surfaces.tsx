@@ -13,6 +13,7 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { Island } from "@/ui/controls/Island";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
+import { ActionMenu } from "@/ui/menus/ActionMenu";
 import { Row, Section } from "./Section";
 import { useSample } from "./sample";
 
@@ -35,6 +36,7 @@ const games = [
 export function Surfaces() {
   const sample = useSample();
   const [action, setAction] = useState("");
+  const [isInfoOpen, setInfoOpen] = useState(false);
   const lines = (title: string, text: string) => (
     <div className="min-w-0 flex-1">
       <p className="truncate font-semibold">{title}</p>
@@ -58,7 +60,7 @@ export function Surfaces() {
           </Island>
           <IslandHeader
             floating
-            onRowClick={() => {}}
+            onRowClick={() => setInfoOpen(!isInfoOpen)}
             rowLabel={sample("Open info", "Открыть сведения")}
             className="-m-2"
             rowClassName="pl-4"
@@ -70,10 +72,16 @@ export function Surfaces() {
           >
             {lines(
               sample("Floating header", "Плавающая шапка"),
-              sample("The row is a button", "Строка нажимается"),
+              isInfoOpen
+                ? sample("The row was pressed", "Строка нажата")
+                : sample("The row is a button", "Строка нажимается"),
             )}
             <IconButton icon={<Search />} title={sample("Search", "Поиск")} />
-            <IconButton icon={<Ellipsis />} title={sample("More", "Ещё")} />
+            <ActionMenu
+              mode="dropdown"
+              items={[{ kind: "action", label: sample("Leave", "Покинуть"), onSelect: () => {} }]}
+              trigger={<IconButton icon={<Ellipsis />} title={sample("More", "Ещё")} />}
+            />
           </IslandHeader>
         </div>
       </Section>

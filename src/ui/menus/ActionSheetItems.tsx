@@ -1,3 +1,4 @@
+import { Fragment } from "react";
 import type { ActionMenuItem } from "./action-menu-items";
 import { MenuItemContent } from "./MenuItemContent";
 import { SheetCaption, SheetCheckMark, SheetLine, SheetRow } from "./SheetMenu";
@@ -9,11 +10,17 @@ type ActionSheetItemsProps = {
   nested?: boolean;
 };
 
+/** What follows a section mustn't read as a part of it. These bring the line that says so. */
+const hasOwnLine = new Set<ActionMenuItem["kind"]>(["group", "separator"]);
+
 /** Draws a list of items as the rows of a bottom sheet. */
 export function ActionSheetItems({ items, close, nested = false }: ActionSheetItemsProps) {
   return items.map((item, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the rows keep their places
-    <ActionSheetRow key={index} item={item} close={close} nested={nested} />
+    <Fragment key={index}>
+      {items[index - 1]?.kind === "group" && !hasOwnLine.has(item.kind) && <SheetLine />}
+      <ActionSheetRow item={item} close={close} nested={nested} />
+    </Fragment>
   ));
 }
 

@@ -54,8 +54,10 @@ export function ContextMenuTrigger({
   );
 }
 
-/** The place below an open popup that takes a `ContextMenuPanel`. */
-const PanelSlotContext = createContext<HTMLElement | null>(null);
+type Slot = HTMLElement | null;
+
+/** The places beside the list of an open popup that take a `ContextMenuPanel`. */
+const PanelSlotContext = createContext<{ top: Slot; bottom: Slot }>({ top: null, bottom: null });
 
 export function ContextMenuContent({
   className,
@@ -65,7 +67,8 @@ export function ContextMenuContent({
 }: ComponentProps<typeof Primitive.Content>) {
   const { isSheet, setOpen } = useContext(ContextMenuSheetContext);
   const level = useOverlayLevel("popup");
-  const [panelSlot, setPanelSlot] = useState<HTMLElement | null>(null);
+  const [top, setTop] = useState<Slot>(null);
+  const [bottom, setBottom] = useState<Slot>(null);
   if (isSheet) {
     return (
       <MenuContext value={{ kind: "context-menu", close: () => setOpen(false) }}>
@@ -81,40 +84,49 @@ export function ContextMenuContent({
         collisionPadding={8}
         // It doesn't slide in: a row would pass under the pointer, and the release would choose it.
         className={cn(
-          "popup-motion flex max-h-(--radix-popper-available-height) min-w-36 flex-col gap-2 outline-hidden",
+          "popup-motion relative flex max-h-(--radix-popper-available-height) min-w-36 flex-col gap-2 outline-hidden",
           className,
         )}
         style={{ ...style, zIndex: level }}
         {...props}
       >
         <OverlayLayer level={level}>
+          {/* Takes no room: the first row stays at the pointer. */}
+          <div ref={setTop} className="absolute inset-x-0 bottom-full mb-2 flex justify-center" />
           <div className={cn("min-h-0 overflow-y-auto p-1.5", popupSurface)}>
-            <PanelSlotContext value={panelSlot}>
+            <PanelSlotContext value={{ top, bottom }}>
               <MenuContext value={{ kind: "context-menu" }}>{children}</MenuContext>
             </PanelSlotContext>
           </div>
-          <div ref={setPanelSlot} className="contents" />
+          <div ref={setBottom} className="contents" />
         </OverlayLayer>
       </Primitive.Content>
     </Primitive.Portal>
   );
 }
 
-/** More of an open context menu: a panel of its own below a popup, more rows of a sheet. */
-export function ContextMenuPanel({ children }: { children: ReactNode }) {
+type PanelProps = {
+  /** Above the list a menu needs `collisionPadding` for it. */
+  side?: "top" | "bottom";
+  className?: string;
+  children: ReactNode;
+};
+
+/** More of an open context menu: a panel of its own beside a popup, more rows of a sheet. */
+export function ContextMenuPanel({ side = "bottom", className, children }: PanelProps) {
   const { isSheet } = useContext(ContextMenuSheetContext);
-  const slot = useContext(PanelSlotContext);
+  const slot = useContext(PanelSlotContext)[side];
   if (isSheet) {
     return (
       <>
-        <SheetLine />
+        {side === "bottom" && <SheetLine />}
         {children}
       </>
     );
   }
   if (!slot) return null;
   return createPortal(
-    <div data-slot="context-menu-panel" className={cn("shrink-0 p-1.5", popupSurface)}>
+    <div data-slot="context-menu-panel" className={cn("shrink-0 p-1.5", popupSurface, className)}>
       {children}
     </div>,
     slot,

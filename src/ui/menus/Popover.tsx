@@ -3,7 +3,7 @@ import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
 import { OverlayLayer, useOverlayLevel } from "../overlays/overlay-level";
 import { keepOpenForToasts } from "../overlays/toaster-region";
-import { popupSurface } from "./styles";
+import { popupList } from "./styles";
 
 export const Popover = Primitive.Root;
 
@@ -36,11 +36,7 @@ export function PopoverContent({
         align={align}
         sideOffset={sideOffset}
         collisionPadding={8}
-        className={cn(
-          "popup-motion popup-slide flex w-72 flex-col gap-2 p-2",
-          popupSurface,
-          className,
-        )}
+        className={cn(popupList, "flex w-72 flex-col gap-2 p-2", className)}
         style={{ ...style, zIndex: level }}
         // React would hand it on: a chat's menu must not open over the popover.
         onContextMenu={(event) => event.stopPropagation()}

@@ -4,7 +4,7 @@ import { cn } from "@/ui/cn";
 export const popupSurface =
   "rounded-xl bg-popover [--on:hsl(var(--popover))] text-popover-foreground text-sm shadow-popup inset-ring-1 inset-ring-island-edge/70 outline-hidden";
 
-/** The popup of a menu; it scrolls where the window is too low for it. */
+/** A popup beside what opened it; it scrolls where the window is too low for it. */
 export const popupList = cn(
   "popup-motion popup-slide max-h-(--radix-popper-available-height) overflow-y-auto p-1.5",
   popupSurface,
