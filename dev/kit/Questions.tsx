@@ -95,7 +95,24 @@ export function Toasts() {
         <Button variant="outline" onClick={raiseAll}>
           {sample("Four toasts", "Четыре уведомления")}
         </Button>
+        <Button variant="outline" onClick={() => toast.custom((id) => <ForwardedCard id={id} />)}>
+          {sample("Toast with a card", "Уведомление-карточка")}
+        </Button>
       </Row>
     </Section>
+  );
+}
+
+/** A toast with a surface of its own. */
+function ForwardedCard({ id }: { id: string | number }) {
+  const sample = useSample();
+  return (
+    <div className="flex items-center gap-3 rounded-2xl bg-primary-soft p-3 text-primary-soft-foreground">
+      <Archive className="size-5" />
+      <span className="flex-1">{sample("Forwarded", "Переслано")}</span>
+      <Button size="sm" variant="secondary" onClick={() => toast.dismiss(id)}>
+        {sample("Open", "Открыть")}
+      </Button>
+    </div>
   );
 }

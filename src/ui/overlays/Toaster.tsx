@@ -17,14 +17,18 @@ const icons = {
 };
 
 // Toasts can be pressed while a dialog switches off the rest of the page.
-const toastClass =
-  "pointer-events-auto flex min-h-11 w-(--width) flex-wrap items-center gap-x-3 gap-y-1 rounded-xl bg-card py-2.5 pr-11 pl-3.5 font-sans text-card-foreground shadow-popup inset-ring-1 inset-ring-foreground/15";
+const frame =
+  "pointer-events-auto flex min-h-11 w-(--width) flex-wrap items-center gap-x-3 gap-y-1 rounded-xl bg-card px-3.5 py-2.5 font-sans text-card-foreground shadow-popup inset-ring-1 inset-ring-foreground/15 has-data-close-button:pr-11";
+
+/** A toast whose content isn't a text but a card of its own looks as the card wants. */
+const withoutFrame =
+  "has-[[data-title]>*]:bg-transparent has-[[data-title]>*]:p-0 has-[[data-title]>*]:shadow-none has-[[data-title]>*]:inset-ring-0";
 
 const classNames = {
   loader: "static! transform-none!",
   // Where the action leaves too little room for the text, it stands below it.
   content: "min-w-0 flex-[1_1_10rem]",
-  title: "font-semibold text-sm",
+  title: "text-sm not-has-[>*]:font-semibold",
   description: "text-muted-foreground! text-xs",
   actionButton:
     "ml-auto shrink-0 rounded-sm font-semibold text-primary-text text-xs hover:underline",
@@ -48,7 +52,7 @@ export function Toaster(props: ToasterProps) {
       containerAriaLabel={translate("ulmera.left.notifications.title")}
       toastOptions={{
         unstyled: true,
-        className: toastClass,
+        className: `${frame} ${withoutFrame}`,
         classNames,
         closeButtonAriaLabel: translate("common.actions.close"),
       }}
