@@ -4,6 +4,8 @@ import { cn } from "@/ui/cn";
 import { CloseButton } from "./CloseButton";
 import { OverlayPanel, type OverlayPanelProps, OverlayRoot, useOverlayClose } from "./OverlayPanel";
 
+export { DialogDescription as DrawerDescription } from "./DialogParts";
+
 /** A bottom sheet: closes by its button, the backdrop, a pull down and Escape. */
 export const Drawer = OverlayRoot;
 
@@ -30,19 +32,6 @@ export function DrawerTitle({ className, ...props }: ComponentProps<typeof Primi
     <Primitive.Title
       data-slot="drawer-title"
       className={cn("font-bold font-title text-base", className)}
-      {...props}
-    />
-  );
-}
-
-export function DrawerDescription({
-  className,
-  ...props
-}: ComponentProps<typeof Primitive.Description>) {
-  return (
-    <Primitive.Description
-      data-slot="drawer-description"
-      className={cn("text-muted-foreground text-sm", className)}
       {...props}
     />
   );
