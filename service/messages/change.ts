@@ -11,7 +11,7 @@ import { isBot, isPollOrTodo, kindsOf } from "./content";
 import { requireMessage } from "./find";
 import { forgetPage, previewOf } from "./link-previews";
 import { requireAllowedKinds, requireUnblocked } from "./may-send";
-import { forgetNotifications } from "./message-notifications";
+import { correctNotifications, forgetNotifications } from "./message-notifications";
 import { markOf, tellReadState } from "./read-state";
 import { recountThread } from "./threads";
 
@@ -97,6 +97,7 @@ export const changeMethods: Handlers<typeof TimelineService> = {
     retellMessage(tx, edited);
     if (idText(edited.webPageId) !== idText(message.webPageId)) forgetPage(tx, message);
     tx.toTimeline(timelineId, { case: "messageEdited", value: { message: edited } });
+    correctNotifications(tx, chat, edited);
     return { message: edited };
   },
 

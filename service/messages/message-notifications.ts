@@ -107,6 +107,14 @@ export function notifyOfReaction(
   });
 }
 
+/** The bells show the words of an edited message as they are now. */
+export function correctNotifications(tx: Transaction, chat: Chat, message: Message): void {
+  const snippet = snippetOf(tx, message);
+  for (const { user, notification } of notificationsAbout(tx, chat, message)) {
+    if (notification.snippet !== snippet) putNotification(tx, user, { ...notification, snippet });
+  }
+}
+
 /** A deleted message leaves no words behind in anybody's bell. */
 export function forgetNotifications(tx: Transaction, chat: Chat, message: Message): void {
   for (const { user, id } of notificationsAbout(tx, chat, message)) {

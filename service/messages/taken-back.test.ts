@@ -56,7 +56,9 @@ test("whoever reads the events later finds nothing of what was deleted or writte
     const { message } = await timeline.sendMessage({ ...to(timelineId), ...content });
     msgIds.push(message?.msgId ?? 0n);
   }
-  const msgId = await scene.say(anna, timelineId, "a secret slip");
+  const slip = { text: "@oleg a secret slip", entities };
+  const { message } = await timeline.sendMessage({ ...to(timelineId), text: slip });
+  const { msgId = 0n } = message ?? {};
   const forward = { ...to(timelineId), fromTimelineId: timelineId, msgIds: msgIds.slice(2, 3) };
   const copy = (await timeline.forwardMessages(forward)).messages[0];
   await service.as(oleg).timeline.setReactions({ timelineId, msgId, emojis: ["👀"] });

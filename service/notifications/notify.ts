@@ -1,6 +1,6 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { type Notification, NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
-import { idOf, idsOf } from "../core/ids";
+import { idOf, idsOf, idText } from "../core/ids";
 import { type Transaction, userLog } from "../core/transaction";
 
 /** Puts a notification into a person's bell. Nobody is notified of what he did himself. */
@@ -19,9 +19,10 @@ export function notify(
   return notification;
 }
 
-/** Stores a new or changed notification and shows it on all devices. */
+/** Stores a new or changed notification and shows it on all devices, from now on only as it is now. */
 export function putNotification(tx: Transaction, userId: string, notification: Notification): void {
   tx.tables.notifications.put(notification, userId);
+  tx.retell(userLog(userId), idText(notification.id), () => null);
   tx.toUser(userId, { case: "notificationUpserted", value: { notification } });
 }
 
