@@ -136,6 +136,7 @@ test("a file is saved where the user chose, or by the browser", async ({ context
   const content = Buffer.alloc(1024 * 1024, "content ");
   await send(page, { name: "report.txt", mimeType: "text/plain", buffer: content });
   const row = page.getByRole("listitem").filter({ has: page.getByRole("button") });
+  await expect(row).toBeVisible();
   const transfer = page.getByLabel("Transfers").getByText("save report.txt");
   const size = content.length;
 
