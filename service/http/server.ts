@@ -28,5 +28,6 @@ export function createHttpServer(parts: Record<string, HttpHandler>, page: HttpH
 /** "http://host:port" as the caller reached the service; a proxy in front may speak HTTPS. */
 export function originOf({ headers }: IncomingMessage): string {
   const protocol = headers["x-forwarded-proto"] === "https" ? "https" : "http";
-  return `${protocol}://${headers.host ?? "127.0.0.1"}`;
+  const { host = "" } = headers;
+  return `${protocol}://${URL.canParse(`http://${host}`) ? host : "127.0.0.1"}`;
 }

@@ -49,6 +49,6 @@ const sharePath = /^\/(?:@\w+|\+[\w-]+|join\/[\w-]+|call\/[\w-]+)\/?$/;
 /** Whether an address leads into the app, which is reached at `origin`. */
 export function isShareLink(url: string, origin: string): boolean {
   const { host, pathname, hash } = new URL(url);
-  if (!URL.canParse(origin) || host !== new URL(origin).host) return false;
+  if (!origin || host !== new URL(origin).host) return false;
   return sharePath.test(hash.startsWith("#/") ? hash.slice(1) : pathname);
 }
