@@ -231,6 +231,21 @@ test("another tab that sends gets everything but what the user cancelled", async
   expect([arrived, queue.pending.size]).toEqual([["refused, and not stored", "b"], 0]);
 });
 
+test.each([
+  ["lost line", lineLost],
+  ["flood wait", floodWait],
+  ["refusal", banned],
+])("a %s doesn't hold up a message that another tab sends now", async (_, error) => {
+  const [sender, queue] = [openQueue(), openQueue()];
+  send.mockImplementationOnce(async () => {
+    queue.follow((...message) => sender.adopt(...message));
+    throw error;
+  });
+  queue.enqueue(chat, request("a"));
+  await pass(0);
+  expect([arrived, queue.pending.size]).toEqual([["a"], 0]);
+});
+
 test("messages of one moment keep their order, in whatever order they were stored", async () => {
   const [second, first] = [randomUuid(), randomUuid()].sort() as [string, string];
   failures = [lineLost];
