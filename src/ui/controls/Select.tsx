@@ -2,6 +2,7 @@ import { Check, ChevronDown, ChevronUp } from "lucide-react";
 import { Select as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
+import { popupSurface } from "@/ui/menus/styles";
 import { OverlayLayer, useOverlayLevel } from "@/ui/overlays/overlay-level";
 import { useFieldProps } from "./Field";
 import { fieldSizes, fieldStyles } from "./styles";
@@ -54,7 +55,8 @@ export function SelectContent({
         collisionPadding={8}
         style={{ zIndex: level }}
         className={cn(
-          "relative min-w-(--radix-select-trigger-width) overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-[var(--hairline),var(--shadow-popup)]",
+          "relative min-w-(--radix-select-trigger-width) overflow-hidden",
+          popupSurface,
           position === "popper" && "popup-motion max-h-(--radix-select-content-available-height)",
           className,
         )}
