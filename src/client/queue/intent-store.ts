@@ -45,12 +45,13 @@ export class IntentStore<Value> {
 
   /** A value that can't be deleted is only delivered once more. */
   async del(key: string): Promise<void> {
-    const { table, contextTable } = this.#options;
+    const { kind, table, contextTable, telemetry } = this.#options;
+    const deleteBoth = async () => {
+      await table.del(key);
+      await contextTable.del(this.#contextKey(key));
+    };
     try {
-      await this.#writes.run(key, async () => {
-        await table.del(key);
-        await contextTable.del(this.#contextKey(key));
-      });
+      await telemetry.run(`queue.intent.${kind}.delete`, () => this.#writes.run(key, deleteBoth));
     } catch (error) {
       coreLog.debug("intent: delete failed", { key }, error);
     }
