@@ -21,6 +21,7 @@ import { makeMethods } from "./methods";
 import type { ServiceOptions } from "./options";
 import { endingLayout, endings } from "./people/endings";
 import { handleLayout } from "./people/handles";
+import { withdrawnLayout } from "./records/withdrawn-files";
 import type { Gate } from "./rpc/gate";
 import { RpcServer } from "./rpc/server";
 import { SyncHub } from "./sync/hub";
@@ -53,6 +54,7 @@ export async function startService(
     handleLayout,
     endingLayout,
     uploadLayout,
+    withdrawnLayout,
   ]);
   const media = new Media(engine, join(options.data, "media"));
   const methods = makeMethods(engine, media);

@@ -4,6 +4,7 @@ import type { Transaction } from "../core/transaction";
 import { settleInvite } from "../invites/settle";
 import { forgetNotificationsOf } from "../messages/message-notifications";
 import { releaseHandle } from "../people/handles";
+import { withdrawFiles } from "../records/withdrawn-files";
 import { memberIds } from "./access";
 import { stopFollowing, streamsOf, withTopics } from "./membership";
 
@@ -39,7 +40,10 @@ function forgetChat(tx: Transaction, chat: Chat): void {
   tables.chats.delete(chatId);
 }
 
-function forgetMessages({ tables, database }: Transaction, timelineId: string): void {
+function forgetMessages(tx: Transaction, timelineId: string): void {
+  const { tables, database } = tx;
+  const withFiles = tables.messages.where("timeline = ? AND files IS NOT NULL", timelineId);
+  for (const message of withFiles) withdrawFiles(tx, message);
   for (const table of [
     tables.messages,
     tables.polls,

@@ -9,6 +9,7 @@ import { badUpload, notFound } from "../core/refusals";
 import { secretKey } from "../core/secrets";
 import type { HttpHandler } from "../http/server";
 import { findFile } from "../records/file-refs";
+import { isWithdrawn } from "../records/withdrawn-files";
 import { Disk } from "./disk";
 import { Shelf } from "./shelf";
 import { SignedUrls } from "./signed-urls";
@@ -90,7 +91,7 @@ export class Media {
       const file = findFile(tx, request);
       const { kind } = request;
       const exists = kind === "original" || file?.variants.some((variant) => variant.kind === kind);
-      if (!file || !exists) throw notFound("there is no such file");
+      if (!file || !exists || isWithdrawn(tx, file)) throw notFound("there is no such file");
       return { url: this.urls.make(origin, `${FILES}${idText(file.id)}/${kind}`) };
     },
   };
@@ -125,8 +126,8 @@ export class Media {
     } else if (/^(GET|HEAD)$/.test(request.method ?? "") && url.pathname.startsWith(FILES)) {
       const file = this.#engine.tables.files.get(id);
       const place = { folder: this.#disk.fileFolder(id), kind: name as FileKind };
-      if (file) await sendFile(request, response, file, place, this.faults);
-      else response.writeHead(404).end();
+      if (!file || isWithdrawn(this.#engine, file)) response.writeHead(404).end();
+      else await sendFile(request, response, file, place, this.faults);
     } else response.writeHead(405).end();
   }
 

@@ -7,6 +7,7 @@ import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, refuse } from "../core/refusals";
 import { type Transaction, timelineLog } from "../core/transaction";
+import { withdrawFiles } from "../records/withdrawn-files";
 import { isBot, isPollOrTodo, kindsOf } from "./content";
 import { requireMessage } from "./find";
 import { forgetPage, previewOf } from "./link-previews";
@@ -48,6 +49,7 @@ function deleteMessage(tx: Transaction, chat: Chat, message: Message): void {
   tx.tables.messages.put(tombstone);
   retellMessage(tx, tombstone);
   forgetPage(tx, message);
+  withdrawFiles(tx, message);
   const timeline = idText(timelineId);
   const { polls, todos, pollVotes, reactions } = tx.tables;
   for (const table of [polls, todos, pollVotes, reactions]) {

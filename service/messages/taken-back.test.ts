@@ -43,6 +43,9 @@ test("whoever reads the events later finds nothing of what was deleted or writte
   const { timeline } = service.as(anna);
   service.webPage("https://secret.example/", { title: "secret page" });
   const file = scene.file({ fileName: "secret.pdf" });
+  const { fileId, accessToken } = file;
+  const url = () =>
+    service.as(oleg).media.getDownloadURL({ fileId, accessToken, kind: "original" });
   const entities = [{ length: 5, kind: { case: "mention" as const, value: {} } }];
   const sent = [
     { text: { text: "@oleg secret words", entities } },
@@ -59,8 +62,8 @@ test("whoever reads the events later finds nothing of what was deleted or writte
   const slip = { text: "@oleg a secret slip", entities };
   const { message } = await timeline.sendMessage({ ...to(timelineId), text: slip });
   const { msgId = 0n } = message ?? {};
-  const forward = { ...to(timelineId), fromTimelineId: timelineId, msgIds: msgIds.slice(2, 3) };
-  const copy = (await timeline.forwardMessages(forward)).messages[0];
+  const forward = { ...to(timelineId), fromTimelineId: timelineId, msgIds: msgIds.slice(1, 3) };
+  const copies = (await timeline.forwardMessages(forward)).messages;
   await service.as(oleg).timeline.setReactions({ timelineId, msgId, emojis: ["👀"] });
   await timeline.votePoll({ timelineId, msgId: msgIds[3], optionIds: [1] });
   await expect
@@ -72,18 +75,20 @@ test("whoever reads the events later finds nothing of what was deleted or writte
   await timeline.editMessage({ timelineId, msgId, text: { text: "a slip" } });
   await timeline.editMessage({ timelineId, msgId, text: { text: "better words" } });
   await timeline.deleteMessage({ timelineId, msgIds });
-  // The copy is a message of its own and keeps its card.
+  // The copies are messages of their own and keep the file and the card.
   expect(textOf(replay(oleg, ...streams)).match(/secret page/g)).toHaveLength(1);
-  await timeline.deleteMessage({ timelineId, msgIds: copy ? [copy.msgId] : [] });
+  await url();
+  await timeline.deleteMessage({ timelineId, msgIds: copies.map((copy) => copy.msgId) });
   expect(textOf(replay(oleg, ...streams))).not.toContain("secret");
+  await expect(url()).rejects.toMatchObject({ scope: "notFound" });
 
   const told = timelineEvents(replay(visitor, timelineStream(idText(timelineId))));
   const messages = told.flatMap((event) =>
     event.case === "messageSent" ? (event.value.message ?? []) : [],
   );
-  expect(messages.map((message) => message.msgId)).toEqual([1n, 2n, 3n, 4n, 5n, 6n, 7n]);
+  expect(messages.map((message) => message.msgId)).toEqual([1n, 2n, 3n, 4n, 5n, 6n, 7n, 8n]);
   expect(messages.flatMap(({ text }) => text?.text ?? [])).toEqual(["better words"]);
-  expect(told.filter((event) => event.case === "messageDeleted")).toHaveLength(6);
+  expect(told.filter((event) => event.case === "messageDeleted")).toHaveLength(7);
   expect(told.filter((event) => event.case === "reactionsUpdated")).toHaveLength(1);
 });
 
