@@ -11,6 +11,8 @@ import { notifyOfReaction } from "./message-notifications";
 
 /** The longest emojis, families and flags, take about half of these code units. */
 const LONGEST_EMOJI = 32;
+/** On one message by one person; nobody picks as many by hand. */
+const MOST = 100;
 
 export const reactionMethods: Handlers<typeof TimelineService> = {
   setReactions({ tx, me }, request) {
@@ -19,8 +21,9 @@ export const reactionMethods: Handlers<typeof TimelineService> = {
     const message = requireMessage(tx, timelineId, request.msgId);
     const { msgId } = message;
     const emojis = [...new Set(request.emojis)];
-    if (emojis.some((emoji) => !emoji || emoji.length > LONGEST_EMOJI)) {
-      throw invalid("a reaction is one emoji");
+    const isOneEmoji = (text: string) => text !== "" && text.length <= LONGEST_EMOJI;
+    if (emojis.length > MOST || !emojis.every(isOneEmoji)) {
+      throw invalid(`reactions are up to ${MOST} single emojis`);
     }
     if (emojis.length > 0) requireUnblocked(tx, chat, me);
     const before = tx.tables.reactions.get(timelineId, msgId, me);
