@@ -25,7 +25,7 @@ type Running = {
 
 /** The page's one client: that of the signed-in user, or a guest's in its place. */
 let running: Running | null = null;
-/** Resolves when nothing is left on the disk of the user before. */
+/** Resolves when nothing is left on the disk of the users before. */
 let wiped: Promise<unknown> = Promise.resolve();
 /** Gives the signed-in user a client of his own, and takes it away. */
 let followSession = (): void => {};
@@ -99,7 +99,7 @@ function signOut(leaving: Running): void {
   const client = leave(leaving);
   forgetTransfers();
   forgetSavedPaths();
-  wiped = client.signOut().catch((error) => {
+  wiped = Promise.all([wiped, client.signOut()]).catch((error) => {
     appTelemetry.capture(error, { handled: true, groupKey: "client.signOut" });
   });
 }

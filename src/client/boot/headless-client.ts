@@ -50,10 +50,6 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
 
   const links = options.multitab ? new TabLinks(options.multitab, telemetry) : null;
   const role = new ValueStore<TabRole>(TabRole.Unknown);
-  links?.onPassedOn((event) => {
-    // A master that has just lost its role may not know it yet: this one hears for itself.
-    if (role.get() !== TabRole.Master) onEphemeral(event);
-  });
   const focusOfTabs = new TableStore<TabFocus>();
   const duties = createMasterDuties(core, focusOfTabs);
   const registry = { ...zones, client: duties };
@@ -128,6 +124,10 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     async start() {
       if (isOver) return;
       telemetry.event("client.start", { guest: isGuest });
+      links?.onPassedOn((event) => {
+        // A master that has just lost its role may not know it yet: this one hears for itself.
+        if (role.get() !== TabRole.Master) onEphemeral(event);
+      });
       const describe = () => ({
         role: role.get(),
         guest: isGuest,
