@@ -63,22 +63,40 @@ async function expectPictures(page: Page, ...names: string[]): Promise<void> {
   }
 }
 
+/** Pictures are shown before they are on the disk. */
+const expectKept = (page: Page, count: number) =>
+  expect
+    .poll(() =>
+      page.evaluate(async () => {
+        const opened = (await caches.keys()).map((name) => caches.open(name));
+        const entries = await Promise.all(opened.map(async (cache) => (await cache).keys()));
+        return entries.flat().length;
+      }),
+    )
+    .toBe(count);
+
 test("a picture is fetched once, and leaves with its user", async ({ context }) => {
+  const names = ["hut.png", "peak.png"];
   const page = await openPage(context);
   await signIn(page, anna);
-  await send(page, picture("hut.png"), picture("peak.png"));
-  await expectPictures(page, "hut.png", "peak.png");
+  await send(page, ...names.map((name) => picture(name)));
+  await expectPictures(page, ...names);
+  await expectKept(page, 2);
+  const second = await openPage(context);
   await page.reload();
-  await expectPictures(page, "hut.png", "peak.png");
+  for (const tab of [page, second]) await expectPictures(tab, ...names);
   // She has them already: she sent them.
   expect(fetched).toEqual([]);
 
   const address = await page.getByRole("img").first().getAttribute("src");
   service.refuseSockets(true);
   service.dropSockets();
-  await send(page, picture("never-sent.png"));
+  await send(second, picture("never-sent.png"));
   await expect.poll(() => countRecords(page, "outboxBlobs")).toBe(1);
   await signOut(page);
+  for (const tab of [page, second]) {
+    await expect(tab.getByRole("heading")).toHaveText("Signed out");
+  }
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual([]);
   await expect.poll(() => countRecords(page)).toBe(0);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(".png");
@@ -91,21 +109,24 @@ test("a picture is fetched once, and leaves with its user", async ({ context }) 
   service.refuseSockets(false);
 
   await signIn(page, boris);
-  await expectPictures(page, "hut.png", "peak.png");
-  const second = await openPage(context);
-  for (const each of [second, page]) {
-    await expectPictures(each, "hut.png", "peak.png");
-    await each.reload();
-    await expectPictures(each, "hut.png", "peak.png");
+  for (const tab of [page, second]) await expectPictures(tab, ...names);
+  await expectKept(page, 2);
+  // Both tabs may have asked at the same moment.
+  expect(fetched.length).toBeLessThanOrEqual(4);
+  fetched = [];
+  for (const tab of [page, second]) {
+    await tab.reload();
+    await expectPictures(tab, ...names);
   }
-  expect(fetched).toHaveLength(2);
+  expect(fetched).toEqual([]);
   await second.close();
 
-  for (const [times, user] of [boris, anna].entries()) {
+  for (const user of [boris, anna]) {
     await signOut(page);
     await signIn(page, user);
-    await expectPictures(page, "hut.png", "peak.png");
-    expect(fetched).toHaveLength(4 + 2 * times);
+    await expectPictures(page, ...names);
+    expect(fetched).toHaveLength(2);
+    fetched = [];
   }
   expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(2);
 });
