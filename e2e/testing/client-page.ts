@@ -55,3 +55,32 @@ export const countRecords = (page: Page, wanted?: string) =>
     }
     return counts.reduce((sum, { result }) => sum + result, 0);
   }, wanted);
+
+/** Everything in the databases of the page, keys and values, each byte as a character. */
+export const readDatabases = (page: Page) =>
+  page.evaluate(async () => {
+    const records: IDBRequest[] = [];
+    for (const { name = "" } of await indexedDB.databases()) {
+      const opening = indexedDB.open(name);
+      await new Promise((resolve) => {
+        opening.onsuccess = resolve;
+      });
+      const database = opening.result;
+      const transaction = database.transaction(database.objectStoreNames);
+      for (const name of database.objectStoreNames) {
+        const store = transaction.objectStore(name);
+        records.push(store.getAllKeys(), store.getAll());
+      }
+      await new Promise((resolve) => {
+        transaction.oncomplete = resolve;
+      });
+      database.close();
+    }
+    const parts = records
+      .flatMap(({ result }): unknown[] => result)
+      .map((part) =>
+        part instanceof Blob || part instanceof Uint8Array ? part : JSON.stringify(part),
+      );
+    const bytes = await new Blob(parts as BlobPart[]).arrayBuffer();
+    return new TextDecoder("latin1").decode(bytes);
+  });
