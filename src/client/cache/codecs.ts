@@ -40,9 +40,14 @@ export const protoArrayCodec = <Schema extends DescMessage>(
   },
 });
 
+/** What newer browsers do themselves, and many times faster. */
+const nativeFrom = (Uint8Array as { fromBase64?(text: string): Uint8Array }).fromBase64;
+const nativeTo = (Uint8Array.prototype as { toBase64?(): string }).toBase64;
+
 const chunk = 0x8000;
 
 export function bytesToBase64(bytes: Uint8Array): string {
+  if (nativeTo) return nativeTo.call(bytes);
   let binary = "";
   for (let start = 0; start < bytes.length; start += chunk) {
     binary += String.fromCharCode(...bytes.subarray(start, start + chunk));
@@ -51,6 +56,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
 }
 
 export function base64ToBytes(text: string): Uint8Array {
+  if (nativeFrom) return nativeFrom.call(Uint8Array, text);
   const binary = atob(text);
   const bytes = new Uint8Array(binary.length);
   for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);

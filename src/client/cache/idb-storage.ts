@@ -4,7 +4,7 @@ import { type CacheStorage, type StorageTable, tableOf } from "./storage";
 /** Browsers read values above some 64 KiB several times slower. */
 const PIECE_BYTES = 30_000;
 /** And answers of many such values slower still, while one answer for each value costs more too. */
-const KEYS_PER_ANSWER = 8;
+const KEYS_PER_ANSWER = 16;
 
 /** Between a record's key and the number of a further piece; no id has it. */
 const PIECE_MARK = "\0";
