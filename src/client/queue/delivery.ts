@@ -41,7 +41,8 @@ export type DeliveryOptions = {
 export class Delivery {
   readonly #options: DeliveryOptions;
   readonly #echoes = new EchoContexts();
-  readonly #unclearFailures = new Map<string, number>();
+  /** How often the message tried last has failed in a row for no known reason. */
+  #unclear = { randomId: "", failures: 0 };
 
   constructor(options: DeliveryOptions) {
     this.#options = options;
@@ -83,18 +84,14 @@ export class Delivery {
     operation.end();
   }
 
-  /** The message won't be tried again. */
-  forget(randomId: string): void {
-    this.#unclearFailures.delete(randomId);
-  }
-
   #outcomeOf(randomId: string, error: UlmeraError): Outcome {
     const seconds = floodWaitSeconds(error);
     if (seconds !== null) return { kind: "flood", seconds: Math.max(1, seconds) };
     const meaning = meaningOf(error);
-    const failures = meaning === "unclear" ? (this.#unclearFailures.get(randomId) ?? 0) + 1 : 0;
+    const before = this.#unclear.randomId === randomId ? this.#unclear.failures : 0;
+    const failures = meaning === "unclear" ? before + 1 : 0;
     const isRefused = meaning === "refused" || failures >= MOST_UNCLEAR_FAILURES;
-    this.#unclearFailures.set(randomId, isRefused ? 0 : failures);
+    this.#unclear = { randomId, failures: isRefused ? 0 : failures };
     return { kind: isRefused ? "refused" : "delayed", error };
   }
 }

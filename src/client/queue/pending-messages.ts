@@ -28,7 +28,9 @@ export class PendingMessages {
     return true;
   }
 
-  remove({ randomId, timelineId }: PendingMessage): void {
+  remove(randomId: string): void {
+    const { timelineId } = this.rows.get(randomId) ?? {};
+    if (timelineId === undefined) return;
     this.rows.delKey(randomId);
     const ids = this.idsByTimeline.get(timelineId)?.filter((id) => id !== randomId) ?? [];
     if (ids.length > 0) this.idsByTimeline.setKey(timelineId, ids);

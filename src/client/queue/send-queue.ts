@@ -7,12 +7,11 @@ import { coreLog } from "@/wire/core-logger";
 import { PendingState } from "@/wire/phases";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
-import { AttachmentUploads, type UploadAttachment } from "./attachment-uploads";
+import type { UploadAttachment } from "./attachment-uploads";
 import { Delivery, type SendMessage } from "./delivery";
-import { Outbox } from "./outbox";
+import { HeldMessages } from "./held-messages";
 import type { OutboxStore } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
-import { PendingMessages } from "./pending-messages";
 import { RetryPause } from "./retry-pause";
 
 /** The codes of calls to the tab that sends when there is none right now. */
@@ -52,19 +51,14 @@ export class SendQueue {
 
   readonly #telemetry: OperationTelemetry;
   readonly #now: () => number;
-  readonly #messages = new PendingMessages();
-  readonly #uploads: AttachmentUploads;
-  readonly #outbox: Outbox;
+  readonly #held: HeldMessages;
   readonly #delivery: Delivery;
   readonly #pause = new RetryPause(() => this.drain());
-  /** Every message that was ever here: what is read from the outbox may be gone by then. */
-  readonly #knownIds = new Set<string>();
   readonly #writtenIds = new Set<string>();
+  readonly #end = new AbortController();
   #floodTimer: ReturnType<typeof setTimeout> | undefined;
-  #lastQueuedAtMs = 0;
   /** How messages reach the tab that sends, if it isn't this one. */
   #give: GiveMessage | null = null;
-  readonly #end = new AbortController();
 
   constructor({
     send,
@@ -74,30 +68,24 @@ export class SendQueue {
   }: SendQueueOptions) {
     this.#telemetry = telemetry;
     this.#now = now;
-    const { rows } = this.#messages;
-    this.#uploads = new AttachmentUploads(
-      this.#messages,
-      upload,
-      (randomId) => void this.#outbox.save(randomId),
-    );
-    this.#outbox = new Outbox(rows, (randomId) => this.#uploads.mediaOf(randomId));
-    const end = this.#end.signal;
-    this.#delivery = new Delivery({ uploads: this.#uploads, send, telemetry, now, end });
+    this.#held = new HeldMessages(upload);
+    const { uploads } = this.#held;
+    this.#delivery = new Delivery({ uploads, send, telemetry, now, end: this.#end.signal });
   }
 
   /** The messages by random id. */
   get pending() {
-    return this.#messages.rows;
+    return this.#held.shown.rows;
   }
 
   /** The random ids of each timeline's messages, in the order in which they were written. */
   get pendingIdsByTimeline() {
-    return this.#messages.idsByTimeline;
+    return this.#held.shown.idsByTimeline;
   }
 
   /** Keeps the messages there from now on. */
   attachOutbox(store: OutboxStore): void {
-    this.#outbox.attach(store);
+    this.#held.outbox.attach(store);
   }
 
   /**
@@ -107,8 +95,8 @@ export class SendQueue {
   follow(give: GiveMessage): void {
     this.#give = give;
     // The other tab finds refused messages in the outbox, and tries them again as after a reload.
-    for (const randomId of [...this.pending.keys()]) this.#messages.unreject(randomId);
-    this.#uploads.stop();
+    for (const randomId of [...this.pending.keys()]) this.#held.shown.unreject(randomId);
+    this.#held.uploads.stop();
     clearTimeout(this.#floodTimer);
     this.#floodTimer = undefined;
     this.kick();
@@ -116,8 +104,9 @@ export class SendQueue {
 
   /** This tab is about to close: whoever sends gets everything at once. */
   leave(): void {
-    for (const message of this.#messages.waiting()) {
-      this.#give?.(message, this.#uploads.mediaOf(message.randomId)).catch(() => {}); // or the next one
+    const { shown, uploads } = this.#held;
+    for (const message of shown.waiting()) {
+      this.#give?.(message, uploads.mediaOf(message.randomId)).catch(() => {}); // or the next one
     }
   }
 
@@ -129,10 +118,9 @@ export class SendQueue {
 
   /** Takes a message over from another tab; given twice, it is sent once. Resolves when it is safe. */
   async adopt(message: PendingMessage, media: readonly PreparedMedia[]): Promise<void> {
-    const { randomId } = message;
-    if (!this.#knownIds.has(randomId)) this.#hold(message, media);
-    this.drain();
-    await this.#outbox.save(randomId, { withBlobs: true });
+    this.#held.addUnknown(message, media);
+    this.#begin();
+    await this.#held.outbox.save(message.randomId, { withBlobs: true });
   }
 
   /** The user wrote this message in this tab. */
@@ -142,10 +130,9 @@ export class SendQueue {
 
   /** Goes on with what an earlier page didn't get sent. */
   async restore(): Promise<void> {
-    const stored = await this.#outbox.loadAll();
-    const unknown = stored.filter(({ message }) => !this.#knownIds.has(message.randomId));
-    for (const { message, media } of unknown) this.#hold(message, media);
-    if (unknown.length > 0) this.kick();
+    const stored = await this.#held.outbox.loadAll();
+    const added = stored.filter(({ message, media }) => this.#held.addUnknown(message, media));
+    if (added.length > 0) this.kick();
   }
 
   enqueue(timelineId: string, request: SendMessageRequest, trace: TraceCarrier = {}): string {
@@ -169,31 +156,32 @@ export class SendQueue {
 
   /** The message came back over the stream: the service has it, whatever the call will say. */
   confirm(randomId: string): void {
-    this.#delivery.noteEcho(randomId, this.pending.has(randomId));
-    this.#drop(randomId);
+    const isPending = this.pending.has(randomId);
+    this.#delivery.noteEcho(randomId, isPending);
+    if (isPending) this.#held.drop(randomId);
   }
 
   /** Ends the upload and forgets the message. */
   cancelMedia(randomId: string): void {
     this.#telemetry.event("queue.cancelled", { randomId });
-    this.#remove(randomId);
+    this.#held.drop(randomId);
   }
 
   discard(randomId: string): void {
     this.#telemetry.event("queue.discarded", { randomId });
-    this.#remove(randomId);
+    this.#held.drop(randomId);
   }
 
   /** Sends a rejected message again. */
   retry(randomId: string): void {
-    if (!this.#messages.unreject(randomId)) return;
+    if (!this.#held.shown.unreject(randomId)) return;
     this.#telemetry.event("queue.retry.requested", { randomId });
     this.kick();
   }
 
   /** The oldest first. */
   byTimeline(timelineId: string): PendingMessage[] {
-    return this.#messages.ofTimeline(timelineId);
+    return this.#held.shown.ofTimeline(timelineId);
   }
 
   /** Something changed for the better: tries at once, and soon again. */
@@ -213,7 +201,7 @@ export class SendQueue {
     this.#end.abort();
     this.#pause.stop();
     clearTimeout(this.#floodTimer);
-    this.#uploads.stop();
+    this.#held.uploads.stop();
   }
 
   get #isStopped(): boolean {
@@ -223,56 +211,28 @@ export class SendQueue {
   #enqueue(fields: NewMessage, media: readonly PreparedMedia[]): string {
     const randomId = uuidToString(fields.request.randomId) ?? randomUuid();
     const request = { ...fields.request, randomId: uuidFromString(randomId) };
-    const queuedAtMs = Math.max(this.#now(), this.#lastQueuedAtMs + 1);
+    const queuedAtMs = this.#held.nextPlace(this.#now());
     const state = PendingState.Pending;
     this.#writtenIds.add(randomId);
-    this.#hold({ ...fields, request, randomId, state, error: null, queuedAtMs }, media);
+    this.#held.add({ ...fields, request, randomId, state, error: null, queuedAtMs }, media);
     const { timelineId } = fields;
     const attachments = media.length || undefined;
     this.#telemetry.event("queue.enqueued", { randomId, timelineId, attachments });
-    void this.#outbox.save(randomId, { withBlobs: true });
-    this.drain();
+    void this.#held.outbox.save(randomId, { withBlobs: true });
+    this.#begin();
     return randomId;
   }
 
-  #hold(message: PendingMessage, media: readonly PreparedMedia[]): void {
-    this.#knownIds.add(message.randomId);
-    this.#lastQueuedAtMs = Math.max(this.#lastQueuedAtMs, message.queuedAtMs);
-    this.#uploads.hold(message.randomId, media);
-    this.#messages.add(message);
-    if (!this.#give) this.#uploads.warmUp();
-  }
-
-  /** The user doesn't want it sent. */
-  #remove(randomId: string): void {
-    // It may just be on its way here, from the outbox or from another tab.
-    this.#knownIds.add(randomId);
-    this.#drop(randomId);
-  }
-
-  #drop(randomId: string): void {
-    const message = this.pending.get(randomId);
-    if (!message) return;
-    this.#release(message);
-    this.#outbox.remove(randomId);
-  }
-
-  /** Another tab has it, and this one may get it back. */
-  #forget(message: PendingMessage): void {
-    this.#release(message);
-    this.#knownIds.delete(message.randomId);
-  }
-
-  #release(message: PendingMessage): void {
-    this.#messages.remove(message);
-    this.#uploads.forget(message.randomId);
-    this.#delivery.forget(message.randomId);
+  /** Files go up while earlier messages are still on their way. */
+  #begin(): void {
+    if (!this.#give) this.#held.uploads.warmUp();
+    this.drain();
   }
 
   async #sendAll(): Promise<void> {
     try {
       while (!this.#isStopped) {
-        const [next] = this.#messages.waiting();
+        const [next] = this.#held.shown.waiting();
         const give = this.#give;
         if (!next || !(await (give ? this.#handOver(next, give) : this.#deliver(next)))) return;
       }
@@ -284,11 +244,11 @@ export class SendQueue {
   /** Like `#deliver`, by way of the tab that sends. */
   async #handOver({ randomId }: PendingMessage, give: GiveMessage): Promise<boolean> {
     // Written after the other tab has sent it, it would be sent again at the next start.
-    await this.#outbox.written(randomId);
+    await this.#held.outbox.written(randomId);
     const message = this.pending.get(randomId);
     if (!message) return true;
     try {
-      await give(message, this.#uploads.mediaOf(randomId));
+      await give(message, this.#held.uploads.mediaOf(randomId));
     } catch (cause) {
       if (this.#isStopped || this.#give !== give) return true;
       if (!noTabAnswers.includes(UlmeraError.from(cause).code)) return this.#deliver(message);
@@ -296,7 +256,7 @@ export class SendQueue {
       return false;
     }
     // The tab that took it may be gone again. Sent by both, the message still arrives once.
-    if (this.#give === give) this.#forget(message);
+    if (this.#give === give) this.#held.giveAway(randomId);
     this.#pause.reset();
     return true;
   }
@@ -305,10 +265,10 @@ export class SendQueue {
   async #deliver(message: PendingMessage): Promise<boolean> {
     const { randomId } = message;
     const give = this.#give;
-    this.#uploads.warmUp();
+    this.#held.uploads.warmUp();
     const outcome = await this.#delivery.attempt(message);
     if (outcome.kind === "sent") {
-      this.#drop(randomId);
+      this.#held.drop(randomId);
       this.#pause.reset();
     }
     // How a try failed here says nothing about the tab that sends now.
@@ -331,9 +291,9 @@ export class SendQueue {
 
   #reject(randomId: string, error: UlmeraError): void {
     coreLog.warn("send rejected", { randomId, message: error.message });
-    this.#messages.change(randomId, { state: PendingState.Rejected, error });
+    this.#held.shown.change(randomId, { state: PendingState.Rejected, error });
     // Its chat is gone. Nobody could take the message back, and every start would fail with it anew.
-    if (error.scope === "notFound") this.#outbox.remove(randomId);
+    if (error.scope === "notFound") this.#held.outbox.remove(randomId);
   }
 
   #pauseForFlood(randomId: string, delayMs: number): void {

@@ -1,0 +1,59 @@
+import { AttachmentUploads, type UploadAttachment } from "./attachment-uploads";
+import { Outbox } from "./outbox";
+import type { PendingMessage, PreparedMedia } from "./pending-message";
+import { PendingMessages } from "./pending-messages";
+
+/** The outgoing messages of this tab, with their files, on screen and on the disk. */
+export class HeldMessages {
+  readonly shown = new PendingMessages();
+  readonly uploads: AttachmentUploads;
+  readonly outbox: Outbox;
+  /** Every message that was ever here. What comes from elsewhere may be sent or cancelled by then. */
+  readonly #knownIds = new Set<string>();
+  #lastQueuedAtMs = 0;
+
+  constructor(upload: UploadAttachment | undefined) {
+    const saveFile = (randomId: string) => void this.outbox.save(randomId);
+    this.uploads = new AttachmentUploads(this.shown, upload, saveFile);
+    this.outbox = new Outbox(this.shown.rows, (randomId) => this.uploads.mediaOf(randomId));
+  }
+
+  /** The place in the queue of a message that is written now, whatever the clock did meanwhile. */
+  nextPlace(nowMs: number): number {
+    return Math.max(nowMs, this.#lastQueuedAtMs + 1);
+  }
+
+  add(message: PendingMessage, media: readonly PreparedMedia[]): void {
+    this.#knownIds.add(message.randomId);
+    this.#lastQueuedAtMs = Math.max(this.#lastQueuedAtMs, message.queuedAtMs);
+    this.uploads.hold(message.randomId, media);
+    this.shown.add(message);
+  }
+
+  /** From the outbox or another tab; false for one that was here already. */
+  addUnknown(message: PendingMessage, media: readonly PreparedMedia[]): boolean {
+    const isUnknown = !this.#knownIds.has(message.randomId);
+    if (isUnknown) this.add(message, media);
+    return isUnknown;
+  }
+
+  /** Nobody has to send it any more. */
+  drop(randomId: string): void {
+    this.#knownIds.add(randomId);
+    if (!this.shown.rows.has(randomId)) return;
+    this.#release(randomId);
+    this.outbox.remove(randomId);
+  }
+
+  /** Another tab has it, and this one may get it back. */
+  giveAway(randomId: string): void {
+    if (!this.shown.rows.has(randomId)) return;
+    this.#release(randomId);
+    this.#knownIds.delete(randomId);
+  }
+
+  #release(randomId: string): void {
+    this.shown.remove(randomId);
+    this.uploads.forget(randomId);
+  }
+}
