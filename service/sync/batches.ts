@@ -1,5 +1,5 @@
 import type { SyncEvent } from "@proto/ulmera/v1/events/events_pb";
-import type { Audience, EventLog } from "../core/event-log";
+import type { EventLog, LoggedEvent } from "../core/event-log";
 import { idText } from "../core/ids";
 
 const MAX_EVENTS = 100;
@@ -16,12 +16,13 @@ export function readBatch(
   log: EventLog,
   stream: string,
   after: number,
-  isFor: (audience: Audience) => boolean,
+  isFor: (event: LoggedEvent) => boolean,
 ): Batch {
   const batch: Batch = { events: [], position: after };
   let bytes = 0;
-  for (const { seq, size, event, ...audience } of log.read(stream, after, MAX_EVENTS)) {
-    if (isFor(audience)) {
+  for (const logged of log.read(stream, after, MAX_EVENTS)) {
+    const { seq, size, event } = logged;
+    if (isFor(logged)) {
       bytes += size;
       if (bytes > MAX_BYTES && batch.events.length > 0) break;
       batch.events.push({ seq: BigInt(seq), event });

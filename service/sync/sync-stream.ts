@@ -2,7 +2,7 @@ import { create, type MessageInitShape, toBinary } from "@bufbuild/protobuf";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { SyncError } from "@proto/ulmera/v1/events/err_pb";
-import type { UserStreamEvent } from "@proto/ulmera/v1/events/events_pb";
+import type { SyncEvent, UserStreamEvent } from "@proto/ulmera/v1/events/events_pb";
 import {
   type StreamSubscription,
   type SyncRequest,
@@ -10,7 +10,7 @@ import {
 } from "@proto/ulmera/v1/events/service_pb";
 import { fromStreamKey, type StreamRef, streamKeyString, toStreamKey } from "@/wire/ids";
 import { chatOfTimeline, isMember, mayRead, rightsOf } from "../chats/access";
-import type { Audience } from "../core/event-log";
+import type { LoggedEvent } from "../core/event-log";
 import { idText } from "../core/ids";
 import type { Caller } from "../core/methods";
 import type { Transaction } from "../core/transaction";
@@ -235,7 +235,7 @@ export class SyncStream {
       this.#refuse(ref, "accessDenied");
       return;
     }
-    const isForMe = (audience: Audience) => this.#isForMe(ref, audience);
+    const isForMe = (event: LoggedEvent) => this.#isForMe(ref, event);
     const { events, position } = readBatch(engine.log, log, subscription.position, isForMe);
     subscription.position = position;
     if (position >= engine.log.head(log)) this.#behind[ref.kind].delete(subscription);
@@ -261,14 +261,25 @@ export class SyncStream {
     return { seq, event: { ...event, kind: { case: "user", value } } };
   }
 
-  #isForMe({ id }: StreamRef, { onlyFor, needs }: Audience): boolean {
+  #isForMe({ id }: StreamRef, { onlyFor, needs, event }: LoggedEvent): boolean {
     const { userId } = this.caller;
     if (onlyFor !== undefined && onlyFor !== userId) return false;
+    if (this.#isOfGoneTopic(event)) return false;
     if (needs === undefined) return true;
     return this.#hub.engine.look((tx) => {
       const chat = tx.tables.chats.get(id);
       return chat !== undefined && rightsOf(tx, chat, userId).has(needs);
     });
+  }
+
+  /**
+   * That a topic was deleted stands in each person's own stream. Who reads the forum's stream from an
+   * earlier place has passed it there already, and would keep the topic for good.
+   */
+  #isOfGoneTopic({ kind }: SyncEvent): boolean {
+    if (kind.case !== "chat" || kind.value.kind.case !== "topicCreated") return false;
+    const topicId = idText(kind.value.kind.value.topic?.id);
+    return !this.#hub.engine.look((tx) => tx.tables.chats.has(topicId));
   }
 
   /** Writes what is unread by now into the person's own stream, behind the late messages. */

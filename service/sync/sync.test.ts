@@ -1,4 +1,4 @@
-import { type Chat, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import type { StreamSubscription, SyncResponse } from "@proto/ulmera/v1/events/service_pb";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { chatStream, type StreamRef, timelineStream, toStreamKey, USER_STREAM } from "@/wire/ids";
@@ -139,6 +139,21 @@ test("an event for some is a gap for the others", async () => {
   write(1);
   expect(owner.take()).toEqual(["chat inviteUpserted", "timeline messageSent"]);
   expect(member.take()).toEqual(["timeline pollVoteCast", "timeline messageSent"]);
+});
+
+test("a deleted topic isn't created again for who reads its forum from an earlier place", async () => {
+  const forum = scene.chat([anna, oleg], { kind: ChatKind.FORUM });
+  const { cursor } = await service.as(oleg).sync.getChatState({ chatId: forum.id });
+  const { chat: chats } = service.as(anna);
+  const { topic } = await chats.createTopic({ forumId: forum.id, title: "Gone" });
+  await chats.createTopic({ forumId: forum.id, title: "Stays" });
+  await chats.deleteChat({ chatId: topic?.id });
+  const reader = new TestReader(service, oleg);
+  reader.subscribe(cursor as StreamSubscription);
+  const created = batchesOf(reader.responses).flatMap(({ events }) => events);
+  expect(created.map(({ event }) => event?.kind.value?.kind.value)).toMatchObject([
+    { topic: { title: "Stays" } },
+  ]);
 });
 
 test("who leaves a chat hears why, and then that its streams are closed to him", async () => {
