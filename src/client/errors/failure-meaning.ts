@@ -25,6 +25,7 @@ export type FailureMeaning = "passing" | "unclear" | "refused";
 export function meaningOf({ code, scope, message }: UlmeraError): FailureMeaning {
   // After a sleep the token is old, and a new one may take a moment.
   if (code === StatusCode.Unauthenticated) return "passing";
+  if (scope === "rateLimit") return "passing";
   if (scope !== null) return "refused";
   if (passingCodes.includes(code) || fileStoreTrouble.test(message)) return "passing";
   return code === StatusCode.Unknown ? "unclear" : "refused";

@@ -9,11 +9,12 @@ import { UlmeraError } from "@/wire/ulmera-error";
 import { MemoryStorage } from "../cache/storage";
 import { createIntents, type Intents, reactionKey } from "./intents";
 
-const notFound = new UlmeraError(
-  StatusCode.NotFound,
-  "gone",
-  create(DomainErrorSchema, { detail: { case: "notFound", value: {} } }),
-);
+const refusal = (scope: "notFound" | "rateLimit") =>
+  new UlmeraError(
+    StatusCode.Unknown,
+    "no",
+    create(DomainErrorSchema, { detail: { case: scope, value: {} } }),
+  );
 
 let storage: MemoryStorage;
 let intents: Intents;
@@ -74,7 +75,8 @@ test("of many changes the service gets the one on its way and the last", async (
 test.each([
   ["a lost line", new UlmeraError(StatusCode.Unavailable, ""), true],
   ["an old token", new UlmeraError(StatusCode.Unauthenticated, ""), true],
-  ["a refusal", notFound, false],
+  ["too many at once", refusal("rateLimit"), true],
+  ["a refusal", refusal("notFound"), false],
 ])("after %s the value is kept: %s %s", async (_, error, isKept) => {
   failures = [error];
   intents.reads.set("a", 1n);
