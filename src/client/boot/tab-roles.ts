@@ -20,6 +20,9 @@ import type { WorkOnScreen } from "./work-on-screen";
 const SHORTEST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 30_000;
 
+/** How long a newer build waits for what an older one knows. */
+const PATIENCE_MS = 3000;
+
 export type TabRolesOptions = {
   /** Where this tab's role is told. */
   role: ValueStore<TabRole>;
@@ -64,9 +67,13 @@ export class TabRoles {
     const { core, cache, links } = this.#options;
     const isCurrent = this.#beginTurn();
     core.supervisor?.enable();
-    links?.coordinator.start();
+    const opened = cache.open();
+    links?.coordinator.start(async () => {
+      await opened;
+      if (isCurrent()) await this.#learn(links);
+    });
     // Until the election is settled every tab calls itself master, and none may act as one.
-    await Promise.all([cache.open(), links?.coordinator.settled()]);
+    await Promise.all([opened, links?.coordinator.settled()]);
     if (!isCurrent()) return;
     if (!links) {
       await this.#lead(isCurrent);
@@ -128,6 +135,15 @@ export class TabRoles {
     onNewMaster();
   }
 
+  /** The disk has less than the master of an older build, and the other tabs would lose the rest. */
+  #learn(links: TabLinks): Promise<void> {
+    return new Promise((resolve) => {
+      this.#mirror(TabRole.Slave, links, this.#options.screen.ofMaster, resolve);
+      // It may not speak as this build does.
+      setTimeout(resolve, PATIENCE_MS);
+    });
+  }
+
   async #runEngine(isCurrent: () => boolean): Promise<void> {
     const { core, isGuest } = this.#options;
     if (!isCurrent()) return;
@@ -171,12 +187,20 @@ export class TabRoles {
     this.#ends.push(links.onMasterChange(meetMaster));
   }
 
-  #mirror(role: TabRole, { mirror: channel, tabId }: TabLinks, work: ShownWork): void {
+  #mirror(
+    role: TabRole,
+    { mirror: channel, tabId }: TabLinks,
+    work: ShownWork,
+    onDone = () => {},
+  ): void {
     const { core, focusOfTabs } = this.#options;
     const { world, places, untoldNews } = core;
     const more = { focusOfTabs, places: places.table, untoldNews };
     const stores = mirroredStores(world, work, more);
-    const onCopied = () => places.copied();
+    const onCopied = () => {
+      places.copied();
+      onDone();
+    };
     this.#ends.push(startStoreMirror(role, { stores, channel, tabId, onCopied }));
   }
 }

@@ -15,12 +15,12 @@ afterEach(() => {
   for (const tab of tabs) tab.dispose();
 });
 
-type TabOptions = Pick<TabCoordinatorOptions, "build" | "page">;
+type TabOptions = Pick<TabCoordinatorOptions, "build" | "page"> & { learn?(): Promise<void> };
 
-async function openTab(tabId: string, { build = 1, page }: TabOptions = {}) {
+async function openTab(tabId: string, { build = 1, page, learn }: TabOptions = {}) {
   const tab = new TabCoordinator({ tabId, build, page, locks: locks.of(tabId) });
   tabs.push(tab);
-  tab.start();
+  tab.start(learn);
   await tab.settled();
   return tab;
 }
@@ -50,6 +50,19 @@ test("a newer build takes over, and the older tab queues behind it", async () =>
   await vi.waitFor(() => expect(superseded.mock.calls).toEqual([[2]]));
   newer.dispose();
   await vi.waitFor(() => expect(old.isMaster()).toBe(true));
+});
+
+test("one of several newer tabs takes over, when it knows what the older one can tell", async () => {
+  const old = await openTab("old");
+  const rolesThen: TabRole[] = [];
+  const learn = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    rolesThen.push(old.getRole());
+  };
+  const newer = [openTab("2", { build: 2, learn }), openTab("3", { build: 2, learn })];
+  const roles = rolesOf(...(await Promise.all(newer)));
+  expect(rolesThen[0]).toBe(Master);
+  expect(roles.sort()).toEqual([Master, Slave]);
 });
 
 test("an older build learns at once that it is superseded", async () => {

@@ -25,7 +25,7 @@ export type LockElectorOptions = {
  *
  * undecided → master: the lock is free
  * undecided → slave: a tab of the same build, or of a newer one, has the lock
- * undecided → master: a tab of an older build has it, and loses it
+ * undecided → master: a tab of an older build has it, and loses it once this one has learned from it
  * slave → master: the lock's holder is gone, and this tab is next; or it is stuck, and loses the lock
  * master → slave: another tab took the lock, or the page is frozen
  */
@@ -46,14 +46,14 @@ export class LockElector implements Elector {
     this.#marker = `${lockName}@${standing.build}@${tabId}`;
   }
 
-  start(): void {
+  start(learn: () => Promise<void>): void {
     const { channel, page, standing, heartbeatMs } = this.#options;
     const { signal } = this.#life;
     channel.addEventListener("message", ({ data }) => this.#hear(data), { signal });
     page?.addEventListener("freeze", () => this.#stepAside(), { signal });
     page?.addEventListener("resume", () => this.#queue(), { signal });
     this.#watch = setInterval(() => this.#watchMaster(), heartbeatMs);
-    void this.#enter().then(() => standing.settle());
+    void this.#enter(learn).then(() => standing.settle());
   }
 
   dispose(): void {
@@ -90,24 +90,35 @@ export class LockElector implements Elector {
     channel.postMessage(message);
   }
 
-  async #enter(): Promise<void> {
-    const { standing, lockName } = this.#options;
+  async #enter(learn: () => Promise<void>): Promise<void> {
+    const { standing } = this.#options;
     await this.#holdMarker();
     if (this.#isOver) return;
     this.#say(ElectionKind.Hello);
     this.#queue();
+    let masterBuild = await this.#masterBuild();
+    if (masterBuild !== null && standing.build > masterBuild) {
+      await learn();
+      // Another tab may have been quicker.
+      masterBuild = await this.#masterBuild();
+    }
+    if (this.#isOver || this.#release || masterBuild === null) return;
+    if (standing.build > masterBuild) await this.#steal();
+    else standing.role.set(TabRole.Slave);
+  }
+
+  /** Null when no other tab has the lock. */
+  async #masterBuild(): Promise<number | null> {
+    const { standing, lockName } = this.#options;
     const held = await this.#heldLocks();
-    if (this.#isOver || this.#release) return;
     // Nobody can tell who has the lock: if it is free, it comes in a moment.
-    if (!held) return standing.role.set(TabRole.Slave);
+    if (!held) return Number.POSITIVE_INFINITY;
     for (const { name } of held) standing.noticeBuild(this.#buildOf(name));
     const master = held.find(({ name }) => name === lockName);
     const self = held.find(({ name }) => name === this.#marker);
-    if (!master || master.clientId === self?.clientId) return;
+    if (!master || master.clientId === self?.clientId) return null;
     const ofMaster = held.filter(({ clientId }) => clientId === master.clientId);
-    const masterBuild = Math.max(...ofMaster.map(({ name }) => this.#buildOf(name)));
-    if (standing.build > masterBuild) await this.#steal();
-    else standing.role.set(TabRole.Slave);
+    return Math.max(...ofMaster.map(({ name }) => this.#buildOf(name)));
   }
 
   /** Resolves once the lock is held. */

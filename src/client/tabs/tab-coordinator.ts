@@ -50,8 +50,9 @@ export class TabCoordinator {
       : new HeartbeatElector({ ...common, now });
   }
 
-  start(): void {
-    this.#elector.start();
+  /** `learn` runs before this tab takes the work from an older build. */
+  start(learn = async () => {}): void {
+    this.#elector.start(learn);
   }
 
   /** For good. */

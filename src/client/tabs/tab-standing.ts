@@ -24,7 +24,8 @@ export class TabStanding {
 
 /** How tabs decide among themselves who is master. */
 export type Elector = {
-  start(): void;
+  /** `learn` runs before this tab takes the work from a master that can still tell what it knows. */
+  start(learn: () => Promise<void>): void;
   /** Leaves the election; another tab becomes master. */
   dispose(): void;
 };
