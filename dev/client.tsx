@@ -5,24 +5,18 @@ import { type FormEvent, StrictMode, useEffect, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { bootClient } from "@/client/boot/boot-client";
 import type { ClientNotice } from "@/client/boot/notices";
-import { clientAtom, subscribeEphemeral, type UlmeraClient } from "@/client/current-client";
+import { clientAtom, type UlmeraClient } from "@/client/current-client";
 import { iamClient, useSession } from "@/identity/identity";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 
 /** What a browser test drives the page with. */
-const page = {
-  ...{ iamClient, clientAtom },
-  notices: [] as ClientNotice["kind"][],
-  /** The short-lived events that screens hear of. */
-  events: [] as unknown[],
-};
+const page = { iamClient, clientAtom, notices: [] as ClientNotice["kind"][] };
 declare global {
   var clientPage: typeof page;
 }
 globalThis.clientPage = page;
 bootClient({ notify: ({ kind }) => page.notices.push(kind) });
-subscribeEphemeral(({ kind }) => page.events.push(kind.case));
 
 function ClientPage() {
   const { user } = useSession();

@@ -35,7 +35,6 @@ const chats = {
 const keys = cacheKeyProvider(userId);
 const cache = await openOfflineCache({ world, userId, keys, telemetry });
 const coordinator = new TabCoordinator({
-  build: Number(new URLSearchParams(location.search).get("build") ?? 1),
   lockName: `${namespace}:master`,
   channelName: `${namespace}:presence`,
 });

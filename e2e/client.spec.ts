@@ -1,7 +1,9 @@
-import { expect, type Page, test } from "@playwright/test";
+import { expect, type JSHandle, type Page, test } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import type { TableStore } from "@/lib/store/table-store";
+import type { SyncHub } from "../service/sync/hub";
+import type { SyncStream } from "../service/sync/sync-stream";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import {
   countRecords,
@@ -29,47 +31,145 @@ test.afterEach(() => service.stop());
 
 const roleOf = (page: Page) => page.getByRole("status").innerText();
 
-test("many tabs work as one, and a crash of the one that did the work loses nothing", async ({
+/** The streams of events that a person has open, as the service sees them. */
+function streamsOf({ id }: TestUser): ReadonlySet<SyncStream> {
+  const hub = service.engine.hub as SyncHub;
+  const { open, close } = hub;
+  const streams = new Set<SyncStream>();
+  hub.open = (caller, outlet) => {
+    const stream = open.call(hub, caller, outlet);
+    if (caller.userId === id) streams.add(stream);
+    return stream;
+  };
+  hub.close = (stream) => {
+    streams.delete(stream);
+    close.call(hub, stream);
+  };
+  return streams;
+}
+
+/** A window of messages, a list or a record. */
+type Row = { messages?: readonly unknown[]; length?: number };
+
+/** Notes from now on what vanishes from the tables of a page, be it for a moment. */
+const watchTables = (page: Page) =>
+  page.evaluateHandle(() => {
+    const losses: string[] = [];
+    const { pendingMessages, pendingIdsByTimeline, typing, ...stores } =
+      clientPage.clientAtom.get()?.stores ?? {};
+    for (const [name, store] of Object.entries(stores)) {
+      if (!("keys" in store)) continue;
+      const table = store as TableStore<Row>;
+      const sizeOf = ({ messages, length = 1 }: Row) => messages?.length ?? length;
+      const sizes = () => new Map([...table.entries()].map(([key, row]) => [key, sizeOf(row)]));
+      let before = sizes();
+      table.listen(() => {
+        const now = sizes();
+        for (const [key, size] of before) {
+          if (size > (now.get(key) ?? 0)) losses.push(`${name} ${key}`);
+        }
+        before = now;
+      });
+    }
+    return losses;
+  });
+
+test("five tabs work as one, and when the one that did the work goes, nothing is missing", async ({
   context,
   browser,
 }) => {
   const his = await openPage(await browser.newContext(), service);
   await signIn(his, boris);
   await openChat(his);
-  const first = await openPage(context, service);
-  await signIn(first, anna);
-  await openChat(first);
-  const others = [
-    await openPage(context, service),
-    await openPage(context, service),
-    await openPage(context, service),
-  ];
-  for (const page of others) await expect(page.getByRole("status")).toHaveText("slave, live");
-  await expect(first.getByRole("status")).toHaveText("master, live");
-  const asked = service.calls(SyncService.method.getUserState);
-  expect(asked.filter(({ userId }) => userId === anna.id)).toHaveLength(1);
-
+  const streams = streamsOf(anna);
+  const tabs = [await openPage(context, service)];
+  await signIn(tabs[0] as Page, anna);
+  const losses = new Map<Page, JSHandle<string[]>>();
   const said: string[] = [];
-  for (const [index, page] of [first, ...others].entries()) {
-    await openChat(page);
-    await say(page, `from tab ${index + 1}`);
-    said.push(`Anna: from tab ${index + 1}`);
-    await expectMessages([his, first], said);
+  for (const number of [1, 2, 3, 4, 5]) {
+    const tab = tabs[number - 1] ?? (await openPage(context, service));
+    if (!tabs.includes(tab)) tabs.push(tab);
+    await openChat(tab);
+    await expect(tab.getByRole("status")).toHaveText(number > 1 ? "slave, live" : "master, live");
+    losses.set(tab, await watchTables(tab));
+    await say(tab, `from tab ${number}`);
+    said.push(`Anna: from tab ${number}`);
+    await expectMessages([his, ...tabs], said);
   }
-  await expectMessages(others, said);
+  expect(streams.size).toBe(1);
 
+  const takeMaster = async () => {
+    const roles = await Promise.all(tabs.map(roleOf));
+    return tabs.splice(roles.indexOf("master, live"), 1)[0] as Page;
+  };
+  const kill = async (tab: Page) => {
+    void (await context.newCDPSession(tab)).send("Page.crash").catch(() => {});
+  };
+  for (const leave of [(tab: Page) => tab.close(), kill]) {
+    const master = await takeMaster();
+    const [stream] = streams;
+    await say(master, "and goes");
+    await leave(master);
+    const followers = () => [...streams].filter((each) => each !== stream).length;
+    await expect.poll(followers, { timeout: 2000, intervals: [50] }).toBe(1);
+    said.push("Anna: and goes");
+    await expectMessages([his, ...tabs], said);
+  }
+
+  const master = await takeMaster();
   service.refuseSockets(true);
   service.dropSockets(anna);
-  await say(first, "written without a line");
-  for (const page of others) {
-    await expect(messages(page).last()).toHaveText("pending: written without a line");
+  await say(master, "written without a line");
+  for (const tab of tabs) {
+    await expect(messages(tab).last()).toHaveText("pending: written without a line");
   }
-  void (await context.newCDPSession(first)).send("Page.crash").catch(() => {});
-  await expect
-    .poll(async () => (await Promise.all(others.map(roleOf))).join(), { timeout: 2000 })
-    .toContain("master");
+  await kill(master);
+  const roles = async () => (await Promise.all(tabs.map(roleOf))).join();
+  await expect.poll(roles, { timeout: 2000 }).toContain("master");
   service.refuseSockets(false);
-  await expectMessages([his, ...others], [...said, "Anna: written without a line"]);
+  await expectMessages([his, ...tabs], [...said, "Anna: written without a line"]);
+  for (const tab of tabs) expect(await losses.get(tab)?.jsonValue()).toEqual([]);
+});
+
+/** Gives a page the code of the next release. */
+async function updateCode(page: Page, build: number): Promise<void> {
+  const numbers = /0x[\da-f]+|\d{10}/g;
+  await page.route("**/*.js", async (route) => {
+    const response = await route.fetch();
+    const code = await response.text();
+    const newer = (number: string) => (Number(number) === build ? `${build + 1}` : number);
+    await route.fulfill({ response, body: code.replaceAll(numbers, newer) });
+  });
+}
+
+test("a newer build takes over from an older one, with what is on its way", async ({ context }) => {
+  const streams = streamsOf(anna);
+  const old = await openPage(context, service);
+  await signIn(old, anna);
+  await openChat(old);
+  await say(old, "arrived");
+  await expectMessages([old], ["Anna: arrived"]);
+  const letGo = service.hold(TimelineService.method.sendMessage);
+  await say(old, "begun");
+  await say(old, "not begun yet");
+  const losses = await watchTables(old);
+
+  const build = await old.evaluate(async () => {
+    const { held = [] } = await navigator.locks.query();
+    return Number(held.map(({ name = "" }) => name.split("@")[1]).find(Boolean));
+  });
+  const newer = await context.newPage();
+  await updateCode(newer, build);
+  await newer.goto(old.url());
+  await expect(newer.getByRole("status")).toHaveText("master, live");
+  await expect(old.getByRole("status")).toHaveText("slave, live");
+  expect(streams.size).toBe(1);
+  await openChat(newer);
+  const waiting = ["pending: begun", "pending: not begun yet"];
+  await expectMessages([old, newer], ["Anna: arrived", ...waiting]);
+  letGo();
+  await expectMessages([old, newer], ["Anna: arrived", "Anna: begun", "Anna: not begun yet"]);
+  expect(await losses.jsonValue()).toEqual([]);
 });
 
 test("signing out in one tab leaves nothing for the next user in any", async ({ context }) => {
@@ -86,16 +186,18 @@ test("signing out in one tab leaves nothing for the next user in any", async ({ 
 
   const sleeper = await context.newCDPSession(pages[2]);
   await sleeper.send("Page.setWebLifecycleState", { state: "frozen" });
-  service.refuseSockets(true);
-  service.dropSockets();
+  const letGo = service.hold(TimelineService.method.sendMessage);
+  await say(pages[0], "On its way");
   await say(pages[0], "Never sent");
   await pages[1].evaluate(() => clientPage.iamClient.auth.signOut());
   for (const page of pages.slice(0, 2)) {
     await expect(page.getByRole("heading")).toHaveText("Signed out");
   }
   await expect.poll(() => countRecords(pages[0])).toBe(0);
+  const kept = await pages[0].evaluate(() => JSON.stringify(localStorage));
+  expect(kept).not.toContain(anna.email);
 
-  service.refuseSockets(false);
+  letGo();
   const carla = await service.createUser({ name: "Carla", handle: "carla" });
   await signIn(pages[0], carla);
   await sleeper.send("Page.setWebLifecycleState", { state: "active" });
@@ -104,6 +206,8 @@ test("signing out in one tab leaves nothing for the next user in any", async ({ 
     await expect(page.getByRole("status")).toHaveText(/live/);
     // Only her place for saved messages, which has no title.
     await expect(page.getByLabel("Chats").getByRole("listitem")).toHaveText([""]);
+    // Whoever signs out himself needn't hear that his session was ended.
+    expect(await page.evaluate(() => clientPage.notices)).toEqual([]);
   }
-  expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(1);
+  expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(2);
 });

@@ -7,9 +7,9 @@ test.beforeEach(async () => {
 });
 test.afterEach(() => service.stop());
 
-async function openTab(context: BrowserContext, query = ""): Promise<Page> {
+async function openTab(context: BrowserContext): Promise<Page> {
   const page = await context.newPage();
-  await page.goto(new URL(`dev/tabs.html${query}`, service.url).href);
+  await page.goto(new URL("dev/tabs.html", service.url).href);
   await expect(page.getByRole("heading")).toHaveText(/master|slave/);
   return page;
 }
@@ -66,15 +66,6 @@ test("one of the tabs works for all, and another one when it is closed, hangs or
   await expectMaster([second], 2000);
   await addChat(second, "Kitchen");
   await expectChats(second, "Attic", "Garden", "Kitchen");
-});
-
-test("a newer build takes over from an older one", async ({ context }) => {
-  const old = await openTab(context);
-  await addChat(old, "Hikes");
-  const newer = await openTab(context, "?build=2");
-  await expectRole(newer, "master");
-  await expectRole(old, "slave");
-  await expectChats(newer, "Hikes");
 });
 
 test("a reload brings the world back, whoever was master, and no text lies open on the disk", async ({
