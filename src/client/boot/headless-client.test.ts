@@ -74,7 +74,7 @@ async function openTab({ build = 1, createChannel }: TabOptions = {}): Promise<T
 const formatted = (text: string) => create(FormattedTextSchema, { text });
 const say = ({ client }: Tab, text: string) =>
   client.timeline.send({ target: { timelineId }, text: formatted(text) });
-const textsIn = ({ client }: Tab) =>
+const textsIn = ({ client }: Pick<Tab, "client">) =>
   client.stores.windows.get(timelineId)?.messages.flatMap(({ text }) => text?.text || []);
 const rolesOf = (...of: Tab[]) => of.map(({ client }) => client.role);
 const waitingIn = ({ client }: Tab) =>
@@ -251,7 +251,7 @@ test("a file brought by one tab can be sent by all, and its progress is told", a
   expect(files).toEqual([1, 1, 1]);
 });
 
-test("a guest's call begins as soon as there is a line", async () => {
+test("a guest's call begins as soon as there is a line, and follows its one timeline", async () => {
   service.failNext(SyncService.method.getTimelineState);
   const guest = createHeadlessClient({
     url: `${service.url.replace("http", "ws")}ws`,
@@ -261,6 +261,9 @@ test("a guest's call begins as soon as there is a line", async () => {
   });
   await guest.start();
   expect(guest.stores.timelines.has(timelineId)).toBe(true);
+  await guest.timeline.open(timelineId);
+  await guest.timeline.send({ target: { timelineId }, text: formatted("Hello") });
+  await vi.waitFor(() => expect(textsIn({ client: guest })).toEqual(["Hello"]));
   expect(service.calls(SyncService.method.getUserState)).toEqual([]);
   await guest.stop();
 });
