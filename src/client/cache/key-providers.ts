@@ -1,3 +1,5 @@
+import { runAlone } from "@/identity/session/refresh-lock";
+import { storageArrival } from "@/identity/tabs";
 import { isDesktopApp } from "@/lib/desktop";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import { base64ToBytes, bytesToBase64 } from "./codecs";
@@ -15,9 +17,20 @@ export class LocalCacheKeyProvider implements CacheKeyProvider {
     this.#place = `ulmera-cache-key-${namespace}`;
   }
 
+  /** Tabs that sign in together have to find the same key: what one of them seals, all read. */
   async getRawKey(): Promise<Uint8Array> {
+    return (
+      this.#read() ??
+      runAlone(this.#place, async () => this.#read() ?? this.#make(), storageArrival)
+    );
+  }
+
+  #read(): Uint8Array | null {
     const stored = localStorage.getItem(this.#place);
-    if (stored) return base64ToBytes(stored);
+    return stored ? base64ToBytes(stored) : null;
+  }
+
+  #make(): Uint8Array {
     const key = crypto.getRandomValues(new Uint8Array(KEY_BYTES));
     // Fails when it can't be kept: what is sealed with a lost key is lost too.
     localStorage.setItem(this.#place, bytesToBase64(key));
