@@ -37,9 +37,9 @@ export class CursorStorage implements CursorStore {
 
   async load(): Promise<CursorMap> {
     await this.#writing;
-    const bytes = await this.#store.get(this.#key);
-    if (!bytes) return new Map();
     try {
+      const bytes = await this.#store.get(this.#key);
+      if (!bytes) return new Map();
       const stored: Record<string, string> = JSON.parse(new TextDecoder().decode(bytes));
       return new Map(Object.entries(stored).map(([key, text]) => [key, base64ToBytes(text)]));
     } catch (error) {

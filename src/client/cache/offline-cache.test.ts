@@ -148,14 +148,16 @@ test("a key that can't be had now costs nothing that is stored", async () => {
 });
 
 test("a damaged record costs only itself", async () => {
-  const { world, attach } = await openTab();
+  const { world, attach, cursorStorage } = await openTab();
   await attach();
+  await cursorStorage.save(new Map([["user:", new Uint8Array([1])]]));
   for (const name of ["anna", "boris", "clara"]) world.tables.users.setKey(name, user(name));
   await vi.waitFor(async () => expect(await keysIn("users")).toHaveLength(3));
   await rawTable("users").set("anna", new Uint8Array(12));
   await rawTable("users").set("boris", new Uint8Array(80));
+  await rawTable("cursors").set("sync:cursors:anna", new Uint8Array(80));
   const next = await openTab();
-  expect([...next.world.tables.users.keys()]).toEqual(["clara"]);
+  expect([[...next.world.tables.users.keys()], next.cursors]).toEqual([["clara"], new Map()]);
   await vi.waitFor(async () => expect(await keysIn("users")).toEqual(["clara"]));
 });
 
