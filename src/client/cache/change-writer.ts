@@ -5,11 +5,17 @@ import type { StorageTable, WriteOptions } from "./storage";
 /** Between writes the page has its turn. */
 const ROWS_PER_WRITE = 50;
 
+const pause = async (ms: number): Promise<void> => {
+  if (ms > 0) await new Promise((resolve) => setTimeout(resolve, ms));
+};
+
 export type ChangeWriterOptions = {
   part: PersistedPart;
   target: StorageTable<Uint8Array>;
-  /** How long changes are gathered; 0 for the rest of the turn. */
-  gatherMs: number;
+  /** How long the first change waits for others; otherwise for the rest of the turn. */
+  gatherMs?: number;
+  /** The least time between two writes. */
+  restMs?: number;
   /** Runs a write, and answers whether it was done. */
   attempt(write: () => Promise<void>): Promise<boolean>;
 };
@@ -31,6 +37,7 @@ export class ChangeWriter {
   #isGathering = false;
   /** The last write that was asked for, and with it all before. */
   #written: Promise<void> = Promise.resolve();
+  #rested = Promise.resolve();
   #unfinished = 0;
   #hasLostRows = false;
 
@@ -91,18 +98,22 @@ export class ChangeWriter {
   }
 
   async #writeAfter(earlier: Promise<void>): Promise<void> {
-    const { gatherMs } = this.#options;
+    const { gatherMs = 0, restMs = 0 } = this.#options;
     await earlier;
-    if (gatherMs > 0) await new Promise((resolve) => setTimeout(resolve, gatherMs));
+    await Promise.all([this.#rested, pause(gatherMs)]);
     this.#isGathering = false;
-    if (this.#isPaused) return;
+    this.#rested = pause(restMs);
     const keys = [...this.#changed];
     this.#changed.clear();
-    let clearFirst = this.#isCleared;
-    this.#isCleared = false;
-    while (clearFirst || keys.length > 0) {
+    while (this.#isCleared || keys.length > 0) {
+      if (this.#isPaused) {
+        // Another tab may write newer rows by now.
+        for (const key of keys) this.#changed.add(key);
+        return;
+      }
+      const clearFirst = this.#isCleared;
+      this.#isCleared = false;
       await this.#write(keys.splice(0, ROWS_PER_WRITE), { clearFirst });
-      clearFirst = false;
     }
   }
 

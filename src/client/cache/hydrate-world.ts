@@ -55,8 +55,12 @@ async function decodePart(
       const row = part.decode(key, bytes);
       if (row !== undefined) rows.set(key, row);
     } catch (error) {
-      telemetry.start("cache.decode", { table: part.name }).end(error);
-      coreLog.warn("cache: corrupt record dropped", { table: part.name, key }, error);
+      const isValue = part.name === "kv";
+      telemetry
+        .start("cache.decode", { table: part.name, ...(isValue && { field: key }) })
+        .end(error);
+      const warning = isValue ? "cache: corrupt kv dropped" : "cache: corrupt record dropped";
+      coreLog.warn(warning, { table: part.name, key }, error);
       // If that fails, it is dropped again at the next start.
       void storage
         .table(part.name)

@@ -6,7 +6,7 @@ import { persistedParts } from "./persisted-world";
 import type { CacheStorage } from "./storage";
 
 /** Windows of messages are large, and change with every message. */
-const WINDOWS_GATHER_MS = 1000;
+const windowsPace = { gatherMs: 100, restMs: 1000 };
 
 const isQuotaError = (error: unknown) =>
   (error as { name?: unknown } | null)?.name === "QuotaExceededError";
@@ -17,11 +17,8 @@ export function persistOnChange(
   storage: CacheStorage,
   telemetry: OperationTelemetry,
 ) {
-  const failed = (name: string, table: string, error: unknown) => {
-    telemetry.start(name, { table }).end(error);
-    coreLog.warn("cache: write failed", { table }, error);
-    return false;
-  };
+  const warn = (table: string, error: unknown) =>
+    coreLog.warn(table === "kv" ? "cache: kv write failed" : "cache: write failed", table, error);
 
   /**
    * A full storage loses the windows, which can be loaded again. They go altogether: left there,
@@ -30,7 +27,9 @@ export function persistOnChange(
   let evictedWindows: Promise<void> | undefined;
   const evictWindows = (table: string): Promise<void> => {
     windows.end();
-    telemetry.event("cache.quota.recovery", { table, evicted: "windows" });
+    if (table === "windows")
+      telemetry.event("cache.persistence.disabled", { table, reason: "quota" });
+    else telemetry.event("cache.quota.recovery", { table, evicted: "windows" });
     coreLog.warn("cache: quota, windows persist disabled");
     return storage.table("windows").clear();
   };
@@ -40,7 +39,11 @@ export function persistOnChange(
       await write();
       return true;
     } catch (error) {
-      if (!isQuotaError(error)) return failed("cache.persist", table, error);
+      telemetry.start("cache.persist", { table }).end(error);
+      if (!isQuotaError(error)) {
+        warn(table, error);
+        return false;
+      }
     }
     try {
       evictedWindows ??= evictWindows(table);
@@ -48,7 +51,9 @@ export function persistOnChange(
       if (table !== "windows") await write();
       return true;
     } catch (error) {
-      return failed("cache.quota.retry", table, error);
+      telemetry.start("cache.quota.retry", { table }).end(error);
+      warn(table, error);
+      return false;
     }
   }
 
@@ -57,7 +62,7 @@ export function persistOnChange(
       new ChangeWriter({
         part,
         target: storage.table(part.name),
-        gatherMs: part.name === "windows" ? WINDOWS_GATHER_MS : 0,
+        ...(part.name === "windows" && windowsPace),
         attempt: (write) => attempt(part.name, write),
       }),
   );

@@ -1,0 +1,49 @@
+import { create } from "@bufbuild/protobuf";
+import { UserSchema } from "@proto/ulmera/v1/domain/user_pb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { OperationTelemetry } from "@/telemetry/operations";
+import { emptyWindow } from "../world/timeline-window";
+import { World } from "../world/world";
+import { persistOnChange } from "./persist-on-change";
+import { MemoryStorage } from "./storage";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test("a window is stored soon after a change, and then at most once a second", async () => {
+  const [world, storage] = [new World(), new MemoryStorage()];
+  const persistence = persistOnChange(world, storage, new OperationTelemetry());
+  persistence.resume();
+  const writtenAt: number[] = [];
+  let stored: Uint8Array | null = null;
+  for (let ms = 0; ms <= 2500; ms += 50) {
+    world.tables.windows.setKey("harbour", emptyWindow());
+    await vi.advanceTimersByTimeAsync(50);
+    const current = await storage.table("windows").get("harbour");
+    if (current !== stored) writtenAt.push(ms + 50);
+    stored = current;
+  }
+  expect(writtenAt).toEqual([100, 1100, 2100]);
+  persistence.end();
+});
+
+test("a tab that is no longer the master leaves the rest of its rows for later", async () => {
+  const [world, storage] = [new World(), new MemoryStorage()];
+  const persistence = persistOnChange(world, storage, new OperationTelemetry());
+  for (let id = 0; id < 500; id++) world.tables.users.setKey(`${id}`, create(UserSchema));
+  const count = async () => Object.keys(await storage.table("users").getAll()).length;
+  persistence.resume();
+  while ((await count()) === 0);
+  persistence.pause();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await count()).toBeLessThan(500);
+  expect(await persistence.stored()).toBe(false);
+  persistence.resume();
+  expect(await persistence.stored()).toBe(true);
+  expect(await count()).toBe(500);
+  persistence.end();
+});
