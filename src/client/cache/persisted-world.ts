@@ -66,12 +66,21 @@ function partOfValues(world: World): PersistedPart {
   };
 }
 
+/**
+ * The windows last: they take longer than all others together, and the list of chats would change
+ * under the reader's eyes if what it shows came after them.
+ */
+const persistedTables = [
+  ...worldTableNames.filter((name) => worldTables[name].codec && name !== "windows"),
+  "windows" as const,
+];
+
 /** In the order in which a start brings them back. */
 export const persistedParts = (world: World): PersistedPart[] => [
   partOfValues(world),
-  ...worldTableNames.flatMap((name) => {
-    const codec = worldTables[name].codec as Codec<unknown> | null;
-    return codec ? [partOfTable(name, world.tables[name] as TableStore<unknown>, codec)] : [];
+  ...persistedTables.map((name) => {
+    const codec = worldTables[name].codec as Codec<unknown>;
+    return partOfTable(name, world.tables[name] as TableStore<unknown>, codec);
   }),
 ];
 
@@ -80,7 +89,7 @@ export const cacheLayout = (userId: string) => ({
   version: 3,
   stores: [
     "kv",
-    ...worldTableNames.filter((name) => worldTables[name].codec),
+    ...persistedTables,
     "cursors",
     "outbox",
     "outboxBlobs",
