@@ -15,6 +15,7 @@ import { mergeIntoWindow } from "@/client/world/window-merge";
 import { World } from "@/client/world/world";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { chatStream, timelineStream, toStreamKey, USER_STREAM } from "@/wire/ids";
+import { report, type Unit } from "./report";
 
 /*
  * How fast the client takes in what the service sends, from bytes to the world's tables, without
@@ -170,17 +171,12 @@ async function catchUp(
   return { ms, longestMs };
 }
 
-async function measure(name: string, unit: string, run: () => Promise<number>): Promise<void> {
+async function measure(name: string, unit: Unit, run: () => Promise<number>): Promise<void> {
   // The first runs only warm the code up.
   for (let index = 0; index < 3; index++) await run();
   const results: number[] = [];
   for (let index = 0; index < RUNS; index++) results.push(await run());
-  results.sort((a, b) => a - b);
-  const isRate = unit.endsWith("/s");
-  const median = results[Math.floor(RUNS / 2)] as number;
-  const worst = (isRate ? results[0] : results.at(-1)) as number;
-  const words = [median, worst].map((value) => Math.round(value).toLocaleString("en"));
-  console.log(`${name.padEnd(52)} ${words[0]} ${unit}, worst ${words[1]}`);
+  report(name, unit, results);
 }
 
 const [toMany, toOne] = [liveBatches(100), liveBatches(1)];

@@ -1,0 +1,13 @@
+// npm run bench: prints how fast the client is. Let the machine do nothing else meanwhile.
+import { findChromium } from "../scripts/chromium.mjs";
+import { run, runTool, setUp } from "../scripts/setup.mjs";
+
+setUp();
+const service = ["--config", "vite.service.config.ts", "--outDir", "dist/bench"];
+runTool("vite", ["build", ...service, "--ssr", "bench/sync.ts", "--logLevel", "warn"]);
+run("node", ["--expose-gc", "dist/bench/sync.js"]);
+runTool("vite", ["build", "--config", "vite.dev.config.ts", "--logLevel", "warn"]);
+const chromium = findChromium();
+runTool("playwright", ["test", "--config", "bench/playwright.config.ts"], {
+  env: { ...process.env, ...(chromium && { ULMERA_CHROMIUM: chromium }) },
+});
