@@ -1,4 +1,6 @@
 import { coreLog } from "@/wire/core-logger";
+import type { StreamRef } from "@/wire/ids";
+import type { World } from "../world/world";
 import type { SyncContext } from "./context";
 import type { CursorStore } from "./cursor-stores";
 import { applyUserState } from "./state-answers";
@@ -8,6 +10,17 @@ import { applyUserState } from "./state-answers";
  * missed, or only the newest state on top of what is there.
  */
 export type StateNeed = "anew" | "on top";
+
+/**
+ * What was loaded of a chat or timeline some time ago, and has changed since without a word. It is
+ * asked for again when the chat is opened.
+ */
+function forgetLoaded({ tables }: World, { kind, id }: StreamRef): void {
+  if (kind === "chat") tables.chatRoles.delKey(id);
+  if (kind !== "timeline") return;
+  tables.windows.delKey(id);
+  tables.othersRead.delKey(id);
+}
 
 /** Brings the user's state into the world, and keeps the places where its streams go on. */
 export class Bootstrap {
@@ -52,10 +65,7 @@ export class Bootstrap {
         world.reset();
         book.beginAnew(state.cursors);
       } else {
-        for (const { kind, id } of book.goOn(state.cursors)) {
-          // Nobody knows what has changed in the history since it was loaded.
-          if (kind === "timeline") world.tables.windows.delKey(id);
-        }
+        for (const stream of book.goOn(state.cursors)) forgetLoaded(world, stream);
       }
       applyUserState(world, state);
       for (const { kind, id } of book.desired.values()) {

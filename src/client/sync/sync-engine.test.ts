@@ -142,6 +142,17 @@ test("goes on from the stored places, and counts nothing twice", async () => {
   expect((await storage.load()).get(`timeline:${timelineId}`)).toEqual(bytes("at 4"));
 });
 
+test("what is stored of a chat without its place is asked for again", async () => {
+  await storage.save(new Map([["user:", bytes("old")]]));
+  world.tables.chatRoles.setKey(chatId, []);
+  world.tables.othersRead.setKey(timelineId, 1n);
+  world.tables.windows.setKey(timelineId, emptyWindow());
+  await engine.start();
+  expect(world.tables.windows.has(timelineId)).toBe(false);
+  await engine.openChat(chatId);
+  expect(sync.asked).toEqual(["user", "chat", "timeline"]);
+});
+
 test("a start without a line keeps the world, and catches up before the first stream", async () => {
   world.tables.windows.setKey(timelineId, emptyWindow());
   sync.userState = after(lineLost, () => stateAt(3));
