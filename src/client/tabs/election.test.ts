@@ -65,6 +65,16 @@ test("one of several newer tabs takes over, when it knows what the older one can
   expect(roles.sort()).toEqual([Master, Slave]);
 });
 
+test("a newer build learns nothing more from a tab that is gone", async () => {
+  const old = await openTab("old");
+  const learn = () => {
+    old.dispose();
+    return new Promise<void>(() => {});
+  };
+  const newer = await openTab("newer", { build: 2, learn });
+  expect(newer.isMaster()).toBe(true);
+});
+
 test("an older build learns at once that it is superseded", async () => {
   const newer = await openTab("newer", { build: 10 });
   const old = await openTab("old", { build: 9 });

@@ -51,7 +51,7 @@ export class LockElector implements Elector {
     const { signal } = this.#life;
     channel.addEventListener("message", ({ data }) => this.#hear(data), { signal });
     page?.addEventListener("freeze", () => this.#stepAside(), { signal });
-    page?.addEventListener("resume", () => this.#queue(), { signal });
+    page?.addEventListener("resume", () => void this.#queue(), { signal });
     this.#watch = setInterval(() => this.#watchMaster(), heartbeatMs);
     void this.#enter(learn).then(() => standing.settle());
   }
@@ -95,10 +95,11 @@ export class LockElector implements Elector {
     await this.#holdMarker();
     if (this.#isOver) return;
     this.#say(ElectionKind.Hello);
-    this.#queue();
+    const isNext = this.#queue();
     let masterBuild = await this.#masterBuild();
     if (masterBuild !== null && standing.build > masterBuild) {
-      await learn();
+      // There is nobody to learn from any more when the lock comes by itself.
+      await Promise.race([learn(), isNext]);
       // Another tab may have been quicker.
       masterBuild = await this.#masterBuild();
     }
@@ -147,10 +148,10 @@ export class LockElector implements Elector {
     return name.startsWith(prefix) ? Number.parseInt(name.slice(prefix.length), 10) || 0 : 0;
   }
 
-  #queue(): void {
+  #queue(): Promise<void> {
     this.#queued?.abort();
     this.#queued = new AbortController();
-    void this.#request({ signal: this.#queued.signal });
+    return this.#request({ signal: this.#queued.signal });
   }
 
   #steal(): Promise<void> {
@@ -182,7 +183,7 @@ export class LockElector implements Elector {
   #lost(): void {
     this.#release = null;
     this.#options.standing.role.set(TabRole.Slave);
-    this.#queue();
+    void this.#queue();
   }
 
   /** A frozen page does nothing, but would keep its locks. */
