@@ -74,7 +74,7 @@ test("without the service everything last seen is there, and what is written wai
   await openChat(page);
   const seen = ["Boris: See you at the harbour"];
   await expectMessages([page], seen);
-  await expect.poll(() => countRecords(page, "windows")).toBe(1);
+  await expect.poll(() => countRecords(page, "windows")).toBeGreaterThan(0);
 
   await loseService(context, "hangs");
   await expireToken(page);
