@@ -1,8 +1,7 @@
-// npm run bench: prints how fast the client is. Let the machine do nothing else meanwhile.
+// Prints how fast the client is, in Node and in the browser. Let the machine do nothing else meanwhile.
 import { findChromium } from "../scripts/chromium.mjs";
-import { run, runTool, setUp } from "../scripts/setup.mjs";
+import { run, runTool } from "../scripts/setup.mjs";
 
-setUp();
 const service = ["--config", "vite.service.config.ts", "--outDir", "dist/bench"];
 runTool("vite", ["build", ...service, "--ssr", "bench/sync.ts", "--logLevel", "warn"]);
 run("node", ["--expose-gc", "dist/bench/sync.js"]);
