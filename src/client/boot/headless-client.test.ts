@@ -8,14 +8,17 @@ import { HistoryDirection, TimelineService } from "@proto/ulmera/v1/rpc/timeline
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { uuidFromString, uuidToString } from "@/schema/ids";
+import { OperationTelemetry } from "@/telemetry/operations";
 import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { WSRPC_SUBPROTOCOL } from "@/wire/frames";
 import { PendingState, TabRole } from "@/wire/phases";
 import { Refusal } from "../../../service/core/refusals";
 import { startTestService, type TestService, type TestUser } from "../../../service/testing";
 import { openBackend } from "../cache/open-backend";
+import { openOfflineCache } from "../cache/open-offline-cache";
 import { cacheLayout } from "../cache/persisted-world";
 import { FakeLocks } from "../tabs/testing/fake-locks";
+import { World } from "../world/world";
 import { NewsZone } from "../zones/news-zone";
 import { createHeadlessClient, type HeadlessClient } from "./headless-client";
 import type { ClientNotice } from "./notices";
@@ -56,7 +59,7 @@ async function openTab({ build = 1, createChannel }: TabOptions = {}): Promise<T
     url: `${service.url.replace("http", "ws")}ws`,
     auth: { getToken: () => service.tokenOf(anna) },
     createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
-    offlineCache: { selfId: anna.id, keys: { getRawKey: async () => new Uint8Array(32) } },
+    offlineCache: { selfId: anna.id, keys },
     multitab: {
       namespace: anna.id,
       createChannel,
@@ -80,12 +83,18 @@ const rolesOf = (...of: Tab[]) => of.map(({ client }) => client.role);
 const waitingIn = ({ client }: Tab) =>
   client.stores.pendingByTimeline(timelineId).map(({ request }) => request.text?.text);
 
+const keys = { getRawKey: async () => new Uint8Array(32) };
 const disk = () => openBackend(cacheLayout(anna.id));
 
-/** Messages are stored about once a second, and then how far the streams were read. */
+/** Messages are stored a moment later, and then how far the streams were read. */
 async function historyStored(): Promise<void> {
-  const window = () => disk().table("windows").get(timelineId);
-  await vi.waitFor(async () => expect(await window()).not.toBeNull(), 3000);
+  const telemetry = new OperationTelemetry();
+  await vi.waitFor(async () => {
+    const world = new World();
+    await openOfflineCache({ world, userId: anna.id, keys, telemetry });
+    const stored = world.tables.windows.get(timelineId)?.messages ?? [];
+    expect(stored.some(({ text }) => text)).toBe(true);
+  }, 3000);
   await new Promise((resolve) => setTimeout(resolve, 100));
 }
 
