@@ -214,6 +214,20 @@ test("a recovery that fails with the line is made good over the next one", async
   expect(unread()).toBe(9);
 });
 
+test.each(["waits", "is done"])(
+  "places are kept with what was applied, also while a recovery %s",
+  async (state) => {
+    await engine.start();
+    await engine.openChat(chatId);
+    if (state === "waits")
+      vi.spyOn(sync, "getTimelineState").mockReturnValue(new Promise(() => {}));
+    sync.stream.sendEvents(inChat, [], "next");
+    sync.stream.refuse(inTimeline, "cursorExpired");
+    await pass(0);
+    expect((await storage.load()).get(`chat:${chatId}`)).toEqual(bytes("next"));
+  },
+);
+
 test("a recovery that a new beginning overtook leaves the new history alone", async () => {
   await engine.start();
   await engine.openChat(chatId);

@@ -1,3 +1,4 @@
+import type { SyncResponse } from "@proto/ulmera/v1/events/service_pb";
 import { ValueStore } from "@/lib/store/value-store";
 import { OperationTelemetry } from "@/telemetry/operations";
 import { coreLog } from "@/wire/core-logger";
@@ -231,7 +232,7 @@ export class SyncEngine {
       }
       const channel = new Channel(
         {
-          apply: (response) => this.#reader.apply(response),
+          apply: (response) => this.#apply(response),
           settle: () => this.#settle(channel),
         },
         this.#clock,
@@ -245,13 +246,25 @@ export class SyncEngine {
       this.#recovery.recoverLost(isOpen);
       await channel.read(this.#context.sync, operation).finally(() => {
         if (this.#channel === channel) this.#channel = null;
+        if (run.isCurrent()) void this.#savePlaces();
       });
     });
   }
 
+  #apply(response: SyncResponse): void | Promise<void> {
+    const waiting = this.#reader.apply(response);
+    // Another tab may take the work over meanwhile, and would count again what is applied already.
+    if (waiting) void this.#savePlaces();
+    return waiting;
+  }
+
   async #settle(channel: Channel): Promise<void> {
-    if (this.#context.book.areCursorsDirty) await this.#bootstrap.savePlaces();
+    await this.#savePlaces();
     this.#refreshIfNeeded(channel);
+  }
+
+  async #savePlaces(): Promise<void> {
+    if (this.#context.book.areCursorsDirty) await this.#bootstrap.savePlaces();
   }
 
   #timelineRecovered(timelineId: string): void {
