@@ -24,6 +24,7 @@ export class BatchApplier<Item> {
   readonly #clock: SyncClock;
   #queue: Item[] = [];
   #waiters: (() => void)[] = [];
+  #idleWaiters: (() => void)[] = [];
   #isRunning = false;
   #isClosed = false;
 
@@ -48,10 +49,17 @@ export class BatchApplier<Item> {
     return new Promise((resolve) => this.#waiters.push(resolve));
   }
 
+  /** Resolves when everything is applied, or when nothing will be any more. */
+  whenIdle(): Promise<void> {
+    if (!this.#isRunning || this.#isClosed) return Promise.resolve();
+    return new Promise((resolve) => this.#idleWaiters.push(resolve));
+  }
+
   close(): void {
     this.#isClosed = true;
     this.#queue = [];
     this.#releaseWaiters();
+    this.#releaseIdleWaiters();
   }
 
   async #run(): Promise<void> {
@@ -62,6 +70,7 @@ export class BatchApplier<Item> {
       this.#handlers.fail(error);
     }
     this.#isRunning = false;
+    this.#releaseIdleWaiters();
   }
 
   async #drain(): Promise<void> {
@@ -96,5 +105,9 @@ export class BatchApplier<Item> {
 
   #releaseWaiters(): void {
     for (const resolve of this.#waiters.splice(0)) resolve();
+  }
+
+  #releaseIdleWaiters(): void {
+    for (const resolve of this.#idleWaiters.splice(0)) resolve();
   }
 }

@@ -32,6 +32,10 @@ export class Channel {
     return this.#applier.isEmpty;
   }
 
+  whenIdle(): Promise<void> {
+    return this.#applier.whenIdle();
+  }
+
   send(kind: SyncRequestInit["kind"]): void {
     this.#requests.push({ kind });
   }

@@ -26,9 +26,11 @@ export class ChatStreams {
   }
 
   /** Fetches what is missing of a chat, and follows it and its timeline. */
-  openChat(chatId: string): Promise<void> {
-    const { world, telemetry } = this.#context;
+  async openChat(chatId: string): Promise<void> {
+    const { world, telemetry, book, caughtUp } = this.#context;
     const stream = chatStream(chatId);
+    // The answer to joining a chat overtakes the events of having left it, which would close it again.
+    if (!book.follows(stream)) await caughtUp();
     const { chats, chatRoles } = world.tables;
     return this.#openings.run(streamKeyString(stream), () =>
       telemetry.run("sync.openChat", async (operation) => {

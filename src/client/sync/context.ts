@@ -22,4 +22,6 @@ export type SyncContext = {
   send(kind: NonNullable<SyncRequestInit["kind"]>): boolean;
   /** Waits for an answer, and fails if the engine was stopped meanwhile: it is nobody's any more. */
   answerOf<Answer>(call: Promise<Answer>): Promise<Answer>;
+  /** Resolves when the events that have arrived are in the world; fails as `answerOf` does. */
+  caughtUp(): Promise<void>;
 };

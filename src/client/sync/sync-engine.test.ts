@@ -59,6 +59,13 @@ const sent = (seq: number, msgId = seq) => ({
   } as const,
 });
 
+const inUserStream = (seq: number, kind: object) => ({
+  seq: BigInt(seq),
+  event: { kind: { case: "user", value: { kind } } } as never,
+});
+const granted = { case: "membershipGranted", value: { chat } };
+const revoked = { case: "membershipRevoked", value: { chatId: chat.id } };
+
 const lineLost = new UlmeraError(StatusCode.Unavailable, "connection lost");
 const refused = new UlmeraError(
   StatusCode.PermissionDenied,
@@ -281,20 +288,9 @@ test("a chat that was left is followed no more, and comes back whole", async () 
       },
     },
   } as const;
-  const revoked = {
-    seq: 1n,
-    event: {
-      kind: {
-        case: "user",
-        value: {
-          kind: { case: "membershipRevoked", value: { chatId: chat.id } },
-        },
-      },
-    },
-  } as const;
   // The events were on their way when the user left.
   sync.stream.sendEvents(inChat, [updated]);
-  sync.stream.sendEvents(USER_STREAM, [revoked]);
+  sync.stream.sendEvents(USER_STREAM, [inUserStream(1, revoked)]);
   engine.dropChat(chatId);
   await pass(0);
   expect(world.tables.chats.size).toBe(0);
@@ -306,25 +302,45 @@ test("a chat that was left is followed no more, and comes back whole", async () 
   expect(sync.asked).toEqual(["chat", "timeline"]);
 });
 
+test("a chat joined again opens once, behind the events of having left it", async () => {
+  const onMembershipGranted = (id: string) => void engine.openChat(id);
+  const busy = { ...clock, defer: (work: () => void) => void setTimeout(work, 10) };
+  engine = new SyncEngine({ world, sync, clock: busy, hooks: { onMembershipGranted } });
+  await engine.start();
+  await engine.openChat(chatId);
+  await pass(0);
+  engine.dropChat(chatId);
+  sync.stream.sendEvents(USER_STREAM, [inUserStream(1, revoked), inUserStream(2, granted)]);
+  await pass(0);
+  world.tables.chats.setKey(chatId, create(ChatSchema, chat));
+  await Promise.all([engine.openChat(chatId), pass(100)]);
+  expect(sync.stream.requests.slice(3)).toEqual([
+    `-chat:${chatId} -timeline:${timelineId}`,
+    `+chat:${chatId}[]`,
+    `+timeline:${timelineId}[]`,
+  ]);
+  await engine.stop();
+});
+
 test("who joins again while the first opening still runs gets the chat's state anew", async () => {
   sync.userState = () => ({ me: { id: uuidFromString(self) } });
   const onMembershipGranted = (id: string) => void engine.openChat(id).catch(() => {});
   engine = new SyncEngine({ world, sync, clock, hooks: { onMembershipGranted } });
   await engine.start();
   await pass(0);
-  const inUserStream = (seq: number, kind: object) => ({
-    seq: BigInt(seq),
-    event: { kind: { case: "user", value: { kind } } } as never,
-  });
-  const granted = { case: "membershipGranted", value: { chat } };
-  const revoked = { case: "membershipRevoked", value: { chatId: chat.id } };
   // The user was out again when the service got the first question.
-  sync.chatState = after(refused, () => ({ chat }));
-  sync.stream.sendEvents(USER_STREAM, [
-    inUserStream(1, granted),
-    inUserStream(2, revoked),
-    inUserStream(3, granted),
-  ]);
+  let answer = () => {};
+  vi.spyOn(sync, "getChatState").mockImplementationOnce(
+    () =>
+      new Promise((_, reject) => {
+        answer = () => reject(refused);
+      }),
+  );
+  sync.stream.sendEvents(USER_STREAM, [inUserStream(1, granted)]);
+  await pass(0);
+  sync.stream.sendEvents(USER_STREAM, [inUserStream(2, revoked), inUserStream(3, granted)]);
+  await pass(0);
+  answer();
   await pass(10);
   expect(world.tables.chatRoles.has(chatId)).toBe(true);
   expect(sync.stream.requests.slice(-2)).toEqual([

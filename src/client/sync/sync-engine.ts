@@ -80,6 +80,7 @@ export class SyncEngine {
         return this.#channel !== null;
       },
       answerOf: (call) => this.#answerOf(call),
+      caughtUp: () => this.#answerOf(this.#channel?.whenIdle() ?? Promise.resolve()),
     };
     this.#bootstrap = new Bootstrap(this.#context, options.storage ?? new MemoryCursorStore());
     this.#streams = new ChatStreams(this.#context);
