@@ -246,9 +246,10 @@ test("a file brought by one tab can be sent by all, and its progress is told", a
   const onProgress = vi.fn();
   const blob = new Blob(["notes"]);
   const description = { blob, mime: "text/plain", fileName: "notes.txt" };
-  const { id } = await second.client.media.upload(description, { onProgress });
+  const file = await second.client.media.upload(description, { onProgress });
   expect(onProgress).toHaveBeenLastCalledWith(5, 5);
-  const fileIds = [uuidToString(id) as string];
+  const fileId = uuidToString(file.id) as string;
+  const fileIds = [fileId];
   for (const { client } of [first, second]) {
     await client.timeline.send({ target: { timelineId }, fileIds });
   }
@@ -258,6 +259,16 @@ test("a file brought by one tab can be sent by all, and its progress is told", a
   await vi.waitFor(async () => expect(await arrived()).toEqual(["with it"]));
   const files = service.calls(sendMessage).map(({ request }) => request.files.length);
   expect(files).toEqual([1, 1, 1]);
+});
+
+test("a picture loads in the tab that has its token, whatever the others know", async () => {
+  const [first, second] = [await openTab(), await openTab()];
+  const blob = new Blob(["notes"]);
+  const file = await first.client.media.upload({ blob, mime: "text/plain", fileName: "notes.txt" });
+  const fileId = uuidToString(file.id) as string;
+  first.client.stores.files.delKey(fileId);
+  second.client.stores.files.setKey(fileId, file);
+  expect(await second.client.media.downloadUrl(fileId)).toContain("http");
 });
 
 test("a guest's call begins as soon as there is a line, and follows its one timeline", async () => {

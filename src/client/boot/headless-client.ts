@@ -103,7 +103,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
   };
 
   return {
-    ...(links ? proxyZones(zones, call, ask, focus) : zones),
+    ...(links ? proxyZones(core, call, ask, focus) : zones),
     stores,
     guestMode: isGuest,
     get role() {

@@ -1,6 +1,7 @@
 import type { Readable } from "@/lib/store/value-store";
 import { TabRole } from "@/wire/phases";
 import type { ZoneRegistry } from "../tabs/action-bridge";
+import type { World } from "../world/world";
 import type { SendParams } from "../zones/timeline/sending";
 import type { AskMaster } from "./master-duties";
 import type { OwnFocus } from "./tab-focus";
@@ -45,8 +46,13 @@ export function createMasterCall(
  * The zones as screens use them, whichever tab does the work. The user's own bots are kept by each
  * tab for itself.
  */
-export function proxyZones(zones: Zones, call: CallMaster, ask: AskMaster, focus: OwnFocus): Zones {
-  const own = ownOperations(zones, call, ask, focus);
+export function proxyZones(
+  { zones, world }: { zones: Zones; world: World },
+  call: CallMaster,
+  ask: AskMaster,
+  focus: OwnFocus,
+): Zones {
+  const own = ownOperations(zones, world, call, ask, focus);
   const proxied = Object.entries(zones).map(([name, zone]) => [
     name,
     name === "bots" ? zone : proxyZone(name, zone, call, own),
@@ -71,6 +77,7 @@ const proxyZone = (
 /** What begins in the tab where the user is, whatever its role. */
 function ownOperations(
   { timeline, media }: Zones,
+  { tables: { files } }: World,
   call: CallMaster,
   ask: AskMaster,
   focus: OwnFocus,
@@ -95,6 +102,9 @@ function ownOperations(
       await call("media", "absorbFile", [file]);
       return file;
     },
+    // The pictures of the user's bots are known only where he looks at them.
+    "media.downloadUrl": (...file: Parameters<typeof media.downloadUrl>) =>
+      files.has(file[0]) ? media.downloadUrl(...file) : call("media", "downloadUrl", file),
     "chats.show": (chatId: string) => {
       focus.show(chatId);
       return ask("openChat", chatId);
