@@ -104,9 +104,14 @@ test("without a flow its page leads to signing in and forgets no link", async ()
 
 test("a flow is given up on the way to the screen that follows", async () => {
   authFlowState.set(pending({ step: "blocked", error: { code: "invite_required" } }));
+  // Pressed in the moment when the screen shows.
+  const observer = new MutationObserver(() => {
+    screen.queryByRole("button", { name: "Enter invite code" })?.click();
+  });
+  observer.observe(document.body, { childList: true, subtree: true });
   await open("/flow");
-  press("Enter invite code");
   await screen.findByText("Create an account");
+  observer.disconnect();
   await waitFor(() => expect(authFlowState.get()).toBeNull());
   expect(location.hash).toBe("#/register");
 });

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { type NavigateOptions, useNavigate } from "react-router";
 import { authReturnPath, withReturnPath } from "@/identity/auth-urls";
 import { Redirect } from "@/shell/routes/Redirect";
@@ -12,7 +12,8 @@ export const authRoute = (path: AuthPath): string => withReturnPath(path, authRe
 export function useGo() {
   const navigate = useNavigate();
   const isHere = useRef(false);
-  useEffect(() => {
+  // Set before the screen shows: a press can come at once.
+  useLayoutEffect(() => {
     isHere.current = true;
     return () => {
       isHere.current = false;
