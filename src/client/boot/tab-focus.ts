@@ -31,7 +31,7 @@ export class OwnFocus {
     if (place >= 0) this.#set({ ...this.#focus, chatIds: chatIds.toSpliced(place, 1) });
   }
 
-  setInterest(source: string, userIds: readonly string[]): void {
+  setPresenceInterest(source: string, userIds: readonly string[]): void {
     const interests = new Map(this.#focus.interests).set(source, userIds);
     this.#set({ ...this.#focus, interests });
   }

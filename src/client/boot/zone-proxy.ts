@@ -1,12 +1,16 @@
 import type { Readable } from "@/lib/store/value-store";
+import type { OperationTelemetry } from "@/telemetry/operations";
 import { TabRole } from "@/wire/phases";
 import type { ZoneRegistry } from "../tabs/action-bridge";
 import type { World } from "../world/world";
+import { PresenceZone } from "../zones/presence-zone";
 import type { SendParams } from "../zones/timeline/sending";
 import type { AskMaster } from "./master-duties";
 import type { OwnFocus } from "./tab-focus";
 import type { TabLinks } from "./tab-links";
 import type { Zones } from "./zones";
+
+type ZonesOfTab = { zones: Zones; world: World; telemetry: OperationTelemetry };
 
 type Operation = (...args: never[]) => unknown;
 
@@ -47,13 +51,13 @@ export function createMasterCall(
  * tab for itself.
  */
 export function proxyZones(
-  { zones, world }: { zones: Zones; world: World },
+  tab: ZonesOfTab,
   call: CallMaster,
   ask: AskMaster,
   focus: OwnFocus,
 ): Zones {
-  const own = ownOperations(zones, world, call, ask, focus);
-  const proxied = Object.entries(zones).map(([name, zone]) => [
+  const own = ownOperations(tab, call, ask, focus);
+  const proxied = Object.entries(tab.zones).map(([name, zone]) => [
     name,
     name === "bots" ? zone : proxyZone(name, zone, call, own),
   ]);
@@ -76,12 +80,13 @@ const proxyZone = (
 
 /** What begins in the tab where the user is, whatever its role. */
 function ownOperations(
-  { timeline, media }: Zones,
-  { tables: { files } }: World,
+  { zones: { timeline, media }, world, telemetry }: ZonesOfTab,
   call: CallMaster,
   ask: AskMaster,
   focus: OwnFocus,
 ): Record<string, Operation> {
+  const { files } = world.tables;
+  const presence = new PresenceZone(focus, telemetry);
   return {
     "timeline.buildSend": timeline.buildSend,
     // This tab's queue shows the message at once, and gives it to the master.
@@ -113,7 +118,7 @@ function ownOperations(
       focus.hide(chatId);
       return ask("closeChat", chatId);
     },
-    "presence.setInterest": (source: string, userIds: readonly string[]) =>
-      focus.setInterest(source, userIds),
+    "presence.setInterest": (...interest: Parameters<typeof presence.setInterest>) =>
+      presence.setInterest(...interest),
   };
 }
