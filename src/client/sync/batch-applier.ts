@@ -64,28 +64,20 @@ export class BatchApplier<Item> {
 
   async #run(): Promise<void> {
     try {
-      await this.#drain();
+      while (!this.isEmpty) {
+        const startedAt = this.#clock.now();
+        await this.#applySlice(startedAt);
+        if (this.#isClosed) break;
+        await this.#handlers.settle();
+        if (this.#queue.length < FULL_AT) this.#releaseWaiters();
+        if (!this.isEmpty) await this.#rest(startedAt);
+      }
     } catch (error) {
       this.close();
       this.#handlers.fail(error);
     }
     this.#isRunning = false;
     this.#releaseIdleWaiters();
-  }
-
-  async #drain(): Promise<void> {
-    while (!this.isEmpty) {
-      const startedAt = this.#clock.now();
-      await this.#applySlice(startedAt);
-      if (this.#isClosed) return;
-      await this.#handlers.settle();
-      if (this.#queue.length < FULL_AT) this.#releaseWaiters();
-      if (this.isEmpty) return;
-      await this.#pause(0);
-      if (!this.#clock.hidden()) {
-        await this.#pause(Math.max(LEAST_PAUSE_MS, this.#clock.now() - startedAt));
-      }
-    }
   }
 
   async #applySlice(startedAt: number): Promise<void> {
@@ -97,6 +89,13 @@ export class BatchApplier<Item> {
       }
       if (this.#clock.now() - startedAt >= SLICE_MS) return;
     }
+  }
+
+  /** As long as the work before it took, while somebody looks. */
+  async #rest(startedAt: number): Promise<void> {
+    await this.#pause(0);
+    if (this.#clock.hidden()) return;
+    await this.#pause(Math.max(LEAST_PAUSE_MS, this.#clock.now() - startedAt));
   }
 
   #pause(ms: number): Promise<void> {

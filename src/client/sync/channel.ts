@@ -1,5 +1,6 @@
 import type { SyncResponse } from "@proto/ulmera/v1/events/service_pb";
 import type { OperationHandle } from "@/telemetry/operations";
+import { coreLog } from "@/wire/core-logger";
 import type { CallOptions } from "@/wire/rpc-call";
 import { BatchApplier } from "./batch-applier";
 import type { SyncClock } from "./clock";
@@ -45,6 +46,7 @@ export class Channel {
     const options = operation.options<CallOptions>({ signal: this.#abort.signal });
     try {
       for await (const response of sync.sync(this.#requests.drain(), options)) {
+        coreLog.debug("sync response", response.kind.case);
         await this.#applier.push(response);
         if (this.#abort.signal.aborted) break;
       }
