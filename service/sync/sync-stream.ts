@@ -67,6 +67,8 @@ export class SyncStream {
   #isSending = false;
   /** Timelines whose messages came late: the client adds them to counts that may know them. */
   readonly #miscounted = new Set<string>();
+  /** The person was shut out of these, and isn't told yet. */
+  readonly #lost: StreamRef[] = [];
   /** What stands in no log and waits for credit. */
   readonly #notes: Response[] = [];
   #focus: ReadonlySet<string> = new Set();
@@ -114,7 +116,8 @@ export class SyncStream {
 
   /** The person may no longer read these. The client hears of it after the event that says why. */
   lose(streams: readonly StreamRef[]): void {
-    for (const ref of streams) this.#refuse(ref, "accessDenied");
+    for (const ref of streams) this.#drop(logOf(ref, this.caller.userId));
+    this.#lost.push(...streams);
   }
 
   /** Something that stands in no log. Typing that can't be told at once isn't told at all. */
@@ -211,6 +214,7 @@ export class SyncStream {
     else if (next) this.#sendBatch(next);
     else if (this.#miscounted.size > 0) this.#correctCounts();
     else if (own) this.#sendBatch(own);
+    else if (this.#lost.length > 0) this.#denyLost();
     else if (note) {
       this.#notes.shift();
       this.#send(note);
@@ -259,6 +263,14 @@ export class SyncStream {
     const kind = { case: "readStateUpdated", value: { ...change.value, readState } } as const;
     const value = { ...(event.kind.value as UserStreamEvent), kind };
     return { seq, event: { ...event, kind: { case: "user", value } } };
+  }
+
+  /** Who is back by now has been told so before, and would lose the chat again. */
+  #denyLost(): void {
+    const own = this.#hub.engine.look((tx) => streamsOfMember(tx, this.caller.userId));
+    const ownKeys = new Set(own.map(streamKeyString));
+    const lost = this.#lost.splice(0).filter((ref) => !ownKeys.has(streamKeyString(ref)));
+    for (const ref of lost) this.#refuse(ref, "accessDenied");
   }
 
   #isForMe({ id }: StreamRef, { onlyFor, needs, event }: LoggedEvent): boolean {

@@ -2,7 +2,7 @@ import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/cha
 import type { StreamSubscription, SyncResponse } from "@proto/ulmera/v1/events/service_pb";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { chatStream, type StreamRef, timelineStream, toStreamKey, USER_STREAM } from "@/wire/ids";
-import { getOut } from "../chats/membership";
+import { getIn, getOut } from "../chats/membership";
 import { idText } from "../core/ids";
 import { postMessage } from "../messages/post";
 import { Scene } from "../messages/test-scene";
@@ -163,6 +163,16 @@ test("who leaves a chat hears why, and then that its streams are closed to him",
   expect(reader.take()).toEqual(["user membershipRevoked", ...denied]);
   write(1);
   expect(reader.take()).toEqual([]);
+});
+
+test("who is back before he was told of his leaving isn't shut out again", async () => {
+  const reader = await follow(oleg);
+  reader.credit = 0;
+  service.engine.transact((tx) => getOut(tx, chat, oleg.id));
+  service.engine.transact((tx) => getIn(tx, chat, oleg.id));
+  reader.grant(10_000);
+  const heard = ["membershipRevoked", "membershipGranted", "readStateUpdated"];
+  expect(reader.take()).toEqual(heard.map((kind) => `user ${kind}`));
 });
 
 test("a guest of a public chat follows its messages until it is private again", async () => {
