@@ -8,6 +8,7 @@ import { publicConfig, publicConfigLoading } from "@/identity/public-config";
 import { authFlowResumed } from "@/identity/resume-flows";
 import { AuthLoadingPage } from "./frame/AuthLoadingPage";
 import { screens } from "./screens";
+import { typed } from "./typed";
 
 /** The bodies sent to the service, by "METHOD path". */
 let sent: Record<string, unknown>;
@@ -32,6 +33,7 @@ beforeEach(() => {
   }
   publicConfig.set({ methods: ["password", "email"], registration: { mode: "open" } });
   authFlowState.set(null);
+  typed.address.set("");
 });
 afterEach(() => {
   cleanup();
@@ -115,6 +117,22 @@ test("a flow is given up on the way to the screen that follows", async () => {
   await waitFor(() => expect(authFlowState.get()).toBeNull());
   expect(location.hash).toBe("#/register");
 });
+
+/** Stands for the last screen, which can be typed on until the next one is drawn. */
+function LastScreen() {
+  typed.address.set("nora@ulmera.test");
+  return null;
+}
+
+test.each(["/auth", "/register", "/forgot-password"] as const)(
+  "an address typed while %s is being drawn isn't lost",
+  (path) => {
+    const Screen = screens[path];
+    const children = [<Screen key="next" />, <LastScreen key="last" />];
+    render(<RouterProvider router={createHashRouter([{ path: "*", element: children }])} />);
+    expect(screen.getByLabelText<HTMLInputElement>("Email").value).toBe("nora@ulmera.test");
+  },
+);
 
 test("a code that is too short isn't sent", async () => {
   authFlowState.set(pending({ step: "mfa_required" }));

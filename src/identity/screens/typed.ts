@@ -1,3 +1,4 @@
+import { useEffectEvent, useLayoutEffect } from "react";
 import { currentSession } from "@/identity/identity";
 import { ValueStore } from "@/lib/store/value-store";
 
@@ -12,6 +13,15 @@ currentSession.listen((session) => {
   typed.address.set("");
   typed.inviteCode.set("");
 });
+
+/**
+ * Fills a field once more when its screen shows. Until then the last screen could be typed on, also
+ * while this one was being drawn with what had been typed before.
+ */
+export function useLastTyped(fill: () => void): void {
+  const onShow = useEffectEvent(fill);
+  useLayoutEffect(() => onShow(), []);
+}
 
 /** What fills a field that takes only e-mail addresses. */
 export const typedEmail = (): string => {

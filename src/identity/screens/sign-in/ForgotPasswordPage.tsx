@@ -11,7 +11,7 @@ import { FormField } from "../frame/FormField";
 import { authRoute, useGo } from "../frame/navigation";
 import { useFlowRequest } from "../frame/use-flow-request";
 import { forgotPasswordSchema } from "../schemas";
-import { typed, typedEmail } from "../typed";
+import { typed, typedEmail, useLastTyped } from "../typed";
 
 export function ForgotPasswordPage() {
   const translate = useTranslate();
@@ -21,6 +21,7 @@ export function ForgotPasswordPage() {
     resolver: zodResolver(forgotPasswordSchema),
     defaultValues: { email: typedEmail() },
   });
+  useLastTyped(() => form.setValue("email", typedEmail()));
   const sendCode = form.handleSubmit(async ({ email }) => {
     const state = await send(() =>
       iamClient.flow.start({

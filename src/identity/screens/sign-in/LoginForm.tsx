@@ -16,7 +16,7 @@ import { FormField } from "../frame/FormField";
 import { authRoute, useGo } from "../frame/navigation";
 import { useFlowRequest } from "../frame/use-flow-request";
 import { loginSchema } from "../schemas";
-import { typed } from "../typed";
+import { typed, useLastTyped } from "../typed";
 import { identifierFieldProps, type ProofMethod, proofMethods } from "./sign-in-methods";
 
 type Values = { identifier: string; password: string };
@@ -48,6 +48,7 @@ export function LoginForm({ enabled, registration }: Props) {
     resolver: zodResolver(loginSchema(isByPassword)),
     defaultValues: { identifier: typed.address.get(), password: "" },
   });
+  useLastTyped(() => form.setValue("identifier", typed.address.get()));
   const { errors } = form.formState;
 
   const choose = (other: ProofMethod) => {

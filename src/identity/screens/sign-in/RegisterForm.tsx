@@ -16,9 +16,11 @@ import { FormField } from "../frame/FormField";
 import { authRoute, useGo } from "../frame/navigation";
 import { useFlowRequest } from "../frame/use-flow-request";
 import { registerSchema } from "../schemas";
-import { typed, typedEmail } from "../typed";
+import { typed, typedEmail, useLastTyped } from "../typed";
 
 type Values = { email: string; inviteCode: string; consents: Consents };
+
+const knownEmail = () => queryParamFromUrl("email") ?? typedEmail();
 
 export function RegisterForm() {
   const translate = useTranslate();
@@ -37,11 +39,12 @@ export function RegisterForm() {
     resolver: zodResolver(schema),
     mode: "onTouched",
     defaultValues: {
-      email: queryParamFromUrl("email") ?? typedEmail(),
+      email: knownEmail(),
       inviteCode: inviteCodeFromUrl() ?? typed.inviteCode.get(),
       consents: {},
     },
   });
+  useLastTyped(() => form.setValue("email", knownEmail()));
   // Nobody is told off for a field that he only passed through.
   const { errors, dirtyFields } = form.formState;
   const [hasInvite, setHasInvite] = useState(() => form.getValues("inviteCode") !== "");
