@@ -1,27 +1,33 @@
 import { create, type DescMethod } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { FormattedTextSchema, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import {
+  FormattedTextSchema,
+  type Message,
+  type ReadState,
+} from "@proto/ulmera/v1/domain/timeline_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { SyncService } from "@proto/ulmera/v1/events/service_pb";
+import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { HistoryDirection, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { WebSocket } from "ws";
-import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { uuidFromString, uuidToString } from "@/schema/ids";
 import { coreLogger, LogLevel } from "@/wire/core-logger";
-import { WSRPC_SUBPROTOCOL } from "@/wire/frames";
-import { timelineStream } from "@/wire/ids";
+import { fromStreamKey } from "@/wire/ids";
 import { startTestService, type TestService, type TestUser } from "../../service/testing";
-import { createHeadlessClient, type HeadlessClient } from "./boot/headless-client";
-import { FakeLocks } from "./tabs/testing/fake-locks";
+import type { HeadlessClient } from "./boot/headless-client";
+import { Browser, TestTab } from "./sync/testing/test-tab";
 
 /** One new seed and those that failed once. To try others: SEEDS=1,2,3 npx vitest run random-sync */
 const seeds = process.env.SEEDS?.split(",").map(Number) ?? [
   Date.now() % 1_000_000,
-  ...[18, 606, 791, 1073, 1084, 4038],
+  ...[18, 38, 320, 606, 791, 1073, 1084, 4038],
 ];
 const STEPS = 150;
 /** With these a timeline fits into one page, so that every client loads it whole. */
 const MOST_MESSAGES = 45;
+
+type Tab = TestTab<TestUser>;
+type Random = (below: number) => number;
 
 let service: TestService;
 let tabs: Tab[];
@@ -36,107 +42,20 @@ afterEach(async () => {
   coreLogger.setLevel(LogLevel.Warn);
 });
 
-/** What the tabs of a person's browser have in common. He may use several. */
-class Browser {
-  readonly id = randomUuid();
-  readonly locks = new FakeLocks();
-  constructor(readonly user: TestUser) {}
-}
-
-/** A tab with two chats on screen. It can be closed and opened again. */
-class Tab {
-  /** The random ids of its messages by timeline, in the order in which they were written. */
-  readonly sent = new Map<string, string[]>();
-  client: HeadlessClient;
-  readonly #goodToken: string;
-  #token: string;
-  #onRenewed = (_userId: string) => {};
-
-  constructor(
-    readonly browser: Browser,
-    readonly chats: readonly Chat[],
-  ) {
-    this.#goodToken = service.tokenOf(browser.user);
-    this.#token = this.#goodToken;
-    this.client = this.#open();
-    tabs.push(this);
-  }
-
-  get user(): TestUser {
-    return this.browser.user;
-  }
-
-  #open(): HeadlessClient {
-    const { id, locks } = this.browser;
-    const tabId = randomUuid();
-    return createHeadlessClient({
-      url: `${service.url.replace("http", "ws")}ws`,
-      auth: {
-        getToken: () => this.#token,
-        refresh: async () => false,
-        onChange: (listener) => {
-          this.#onRenewed = listener;
-          return () => {};
-        },
-      },
-      // As after a sleep: a new token takes a moment.
-      onAuthLost: () => void setTimeout(() => this.#renewToken(), 100),
-      createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
-      offlineCache: { selfId: id, keys: { getRawKey: async () => new Uint8Array(32) } },
-      multitab: { namespace: id, coordinator: { tabId, locks: locks.of(tabId) } },
-    });
-  }
-
-  async start(): Promise<void> {
-    const { client } = this;
-    await client.start();
-    await Promise.all(this.chats.map((chat) => this.#show(client, chat)));
-  }
-
-  /** Does as a screen does: tries again until the chat is there. */
-  async #show(client: HeadlessClient, { id, timelineId }: Chat): Promise<void> {
-    client.chats.show(uuidToString(id) as string).catch(() => {});
-    while (client === this.client) {
-      try {
-        await client.openChat(uuidToString(id) as string);
-        await client.timeline.open(uuidToString(timelineId) as string);
-        return;
-      } catch {
-        await wait(100);
-      }
-    }
-  }
-
-  async reload(): Promise<void> {
-    await this.client.stop();
-    this.client = this.#open();
-    await this.start();
-  }
-
-  /** Seems to hang, so that another tab takes the work over. */
-  loseRole(): Promise<unknown> {
-    const { id, locks } = this.browser;
-    return locks.of("another tab").request(`${id}:master`, { steal: true }, () => wait(50));
-  }
-
-  expireToken(): void {
-    this.#token = "expired";
-  }
-
-  #renewToken(): void {
-    this.#token = this.#goodToken;
-    this.#onRenewed(this.user.id);
-  }
-}
-
 /** She has two tabs; he has two as well, and a phone. */
 async function openTabs(her: TestUser, him: TestUser, chats: readonly Chat[]): Promise<void> {
-  const [hers, his, phone] = [new Browser(her), new Browser(him), new Browser(him)];
-  for (const browser of [hers, his, phone, hers, his]) await new Tab(browser, chats).start();
+  const browserOf = (user: TestUser) => new Browser(user, service.tokenOf(user), service.url);
+  const [hers, his, phone] = [browserOf(her), browserOf(him), browserOf(him)];
+  for (const browser of [hers, his, phone, hers, his]) {
+    // No two lines are alike.
+    const tab = new TestTab(browser, chats, tabs.length * 10);
+    tabs.push(tab);
+    await tab.start();
+  }
 }
 
 /** The same numbers for the same seed. */
-function randomFrom(seed: number): (below: number) => number {
+function randomFrom(seed: number): Random {
   let state = seed;
   return (below) => {
     state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
@@ -162,37 +81,64 @@ async function scroll({ stores, timeline }: HeadlessClient, timelineId: string):
   if (last && !atTail) await load("after", last);
 }
 
+const idOf = ({ id }: { id?: Uuid }) => uuidToString(id) as string;
+const stateOf = (user: TestUser) => service.as(user).sync.getUserState({});
+/** Without a record nothing is read, and nothing unread. */
+const wordsOfRead = ({ lastReadMsgId = 0n, unreadCount = 0 }: Partial<ReadState> = {}) =>
+  `${lastReadMsgId}, ${unreadCount} unread`;
+
 /** What the service holds of a timeline, and what it counts for this person. */
 async function truthOf(user: TestUser, timelineId: string) {
-  const { timeline, sync } = service.as(user);
+  const { timeline } = service.as(user);
   const { messages, reactions } = await timeline.getHistory({
     timelineId: uuidFromString(timelineId),
     direction: HistoryDirection.BEFORE,
     limit: 100,
   });
-  const { myReadStates } = await sync.getUserState({});
+  const { myReadStates } = await stateOf(user);
   const isHere = (row: { timelineId?: Uuid }) => uuidToString(row.timelineId) === timelineId;
-  const read = myReadStates.find(isHere);
   return {
     messages: messages.map(wordsOf),
     reactions: reactions.map(({ msgId, emojis }) => `${msgId} ${emojis}`).sort(),
-    read: `${read?.lastReadMsgId}, ${read?.unreadCount} unread`,
+    read: wordsOfRead(myReadStates.find(isHere)),
   };
 }
 
 /** The same of a client. */
 function viewOf(client: HeadlessClient, timelineId: string) {
   const { windows, readStates } = client.stores;
-  const read = readStates.get(timelineId);
   const reactions = [...(windows.get(timelineId)?.reactions.values() ?? [])];
   return {
     messages: messagesOf(client, timelineId).map(wordsOf),
     reactions: reactions.map(({ msgId, emojis }) => `${msgId} ${emojis}`).sort(),
-    read: `${read?.lastReadMsgId}, ${read?.unreadCount} unread`,
+    read: wordsOfRead(readStates.get(timelineId)),
   };
 }
 
-const failing: readonly DescMethod[] = [
+/** What happens to people, whatever they do. */
+function mishapsOf(random: Random, failing: readonly DescMethod[]): ((tab: Tab) => unknown)[] {
+  const method = () => failing[random(failing.length)] as DescMethod;
+  return [
+    () => service.failNext(method(), { afterEffect: random(2) > 0, delayMs: random(100) }),
+    () => setTimeout(service.hold(method()), random(200)),
+    ({ user }) => service.dropSockets(user),
+    async ({ user }) => {
+      const followed = (await stateOf(user)).cursors.map(({ stream }) => fromStreamKey(stream));
+      const stream = random(2) > 0 ? followed[random(followed.length)] : undefined;
+      service.trimLog(stream?.id ? stream : { kind: "user", id: user.id });
+      service.dropSockets(user);
+    },
+    (tab) => {
+      tab.expireToken();
+      service.dropSockets(tab.user);
+    },
+    () => service.restart(),
+    (tab) => tab.reload(),
+    (tab) => tab.loseRole(),
+  ];
+}
+
+const timelineMethods: readonly DescMethod[] = [
   TimelineService.method.sendMessage,
   TimelineService.method.setReactions,
   TimelineService.method.markRead,
@@ -204,9 +150,8 @@ const failing: readonly DescMethod[] = [
 type Action = (tab: Tab, timelineId: string) => unknown;
 
 /** What people do, and what happens to them; what happens often stands here more than once. */
-function actionsOf(random: (below: number) => number): Action[] {
+function actionsOf(random: Random): Action[] {
   const word = () => formatted(`word ${random(1000)}`);
-  const method = () => failing[random(failing.length)] as DescMethod;
 
   const say: Action = async (tab, timelineId) => {
     if (tabs.flatMap(({ sent }) => sent.get(timelineId) ?? []).length >= MOST_MESSAGES) return;
@@ -237,21 +182,7 @@ function actionsOf(random: (below: number) => number): Action[] {
     toMessage((timeline, timelineId, msgId) => timeline.edit(timelineId, msgId, word()), true),
     toMessage((timeline, timelineId, msgId) => timeline.delete(timelineId, [msgId]), true),
     toMessage((timeline, timelineId, msgId) => timeline.markRead(timelineId, msgId)),
-
-    () => service.failNext(method(), { afterEffect: random(2) > 0, delayMs: random(100) }),
-    () => setTimeout(service.hold(method()), random(200)),
-    ({ user }) => service.dropSockets(user),
-    ({ user }, timelineId) => {
-      service.trimLog(random(2) > 0 ? timelineStream(timelineId) : { kind: "user", id: user.id });
-      service.dropSockets(user);
-    },
-    (tab) => {
-      tab.expireToken();
-      service.dropSockets(tab.user);
-    },
-    () => service.restart(),
-    (tab) => tab.reload(),
-    (tab) => tab.loseRole(),
+    ...mishapsOf(random, timelineMethods),
   ];
 }
 
@@ -304,16 +235,26 @@ test.each(seeds)(
   },
 );
 
-const idOf = ({ id }: { id?: Uuid }) => uuidToString(id) as string;
-const stateOf = (user: TestUser) => service.as(user).sync.getUserState({});
+const chatMethods: readonly DescMethod[] = [
+  ChatService.method.joinChat,
+  ChatService.method.leaveChat,
+  ChatService.method.createTopic,
+  ChatService.method.deleteChat,
+  TimelineService.method.sendMessage,
+  TimelineService.method.markRead,
+  SyncService.method.getUserState,
+  SyncService.method.getChatState,
+  SyncService.method.getTimelineState,
+];
 
 /** People come and go, topics too. Much of it is refused: who is out can't leave. */
 function comingsAndGoings(
-  random: (below: number) => number,
+  random: Random,
   { forumId, groupId }: { forumId: string; groupId: string },
 ): (() => unknown)[] {
   const [owner, ...guests] = tabs as [Tab, Tab, Tab];
   const guestId = guests[0].user.id;
+  const anyTab = () => tabs[random(tabs.length)] as Tab;
   const host = () => owner.client.chats;
   const guest = () => (guests[random(2)] as Tab).client.chats;
   const either = () => (random(2) > 0 ? forumId : groupId);
@@ -326,13 +267,15 @@ function comingsAndGoings(
     () => host().kick(either(), guestId),
     () => host().ban(either(), guestId),
     ...Array(2).fill(() => host().unban(either(), guestId)),
-    () => host().createTopic(forumId, `Topic ${random(100)}`),
+    ...Array(2).fill(() => host().createTopic(forumId, `Topic ${random(100)}`)),
     async () => {
-      const [oldest, ...others] = await topics();
-      if (oldest && others.length > 1) await host().delete(idOf(oldest));
+      const known = await topics();
+      const topic = known[random(known.length)];
+      if (topic && known.length > 2) await host().delete(idOf(topic));
     },
     ...Array(4).fill(() => sayEverywhere(owner)),
-    () => random(3) || (tabs[random(tabs.length)] as Tab).reload(),
+    ...Array(2).fill(() => readSomething(anyTab(), random)),
+    ...mishapsOf(random, chatMethods).map((happenTo) => () => happenTo(anyTab())),
   ];
 }
 
@@ -342,6 +285,13 @@ async function sayEverywhere({ user, client }: Tab): Promise<void> {
     const target = { timelineId: uuidToString(timelineId) as string };
     await client.timeline.send({ target, text: formatted("still here?") });
   }
+}
+
+/** Reads a chat to its end, or nearly so. */
+function readSomething({ client }: Tab, random: Random): unknown {
+  const lastMessages = [...client.stores.lastMessages.entries()];
+  const [timelineId, last] = lastMessages[random(lastMessages.length)] ?? [];
+  return timelineId && last && client.timeline.markRead(timelineId, last.msgId - BigInt(random(2)));
 }
 
 test.each(seeds)(
@@ -365,11 +315,15 @@ test.each(seeds)(
 
     const isSettled = async () => {
       for (const { user, client } of tabs) {
-        const { bundle, lastMessages } = await stateOf(user);
+        const { bundle, lastMessages, myReadStates } = await stateOf(user);
         const { stores } = client;
         expect([...stores.chats.keys()].sort()).toEqual(bundle?.chats.map(idOf).sort());
         for (const { timelineId, msgId } of lastMessages) {
           expect(stores.lastMessages.get(uuidToString(timelineId) ?? "")?.msgId).toBe(msgId);
+        }
+        for (const read of myReadStates) {
+          const known = stores.readStates.get(uuidToString(read.timelineId) ?? "");
+          expect(wordsOfRead(known)).toBe(wordsOfRead(read));
         }
       }
     };
