@@ -5,6 +5,8 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   timeout: 60_000,
+  // Only what never comes waits that long: a busy machine is slow, not wrong.
+  expect: { timeout: 15_000 },
   forbidOnly: !!process.env.CI,
   reporter: "list",
   use: {

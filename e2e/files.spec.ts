@@ -1,9 +1,10 @@
 import { readFile } from "node:fs/promises";
-import { type BrowserContext, expect, type Page, test } from "@playwright/test";
+import { type BrowserContext, expect, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { countRecords } from "./testing/client-page";
+import { test } from "./testing/test";
 
 let service: TestService;
 let anna: TestUser;

@@ -1,5 +1,6 @@
-import { type BrowserContext, expect, type Page, test } from "@playwright/test";
+import { type BrowserContext, expect, type Page } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
+import { test } from "./testing/test";
 
 let service: TestService;
 /** Refresh requests that the service refused. */

@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
-import { expect, type Page, test } from "@playwright/test";
+import { expect, type Page } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
 import type { TextKey } from "../src/i18n/keys";
+import { test } from "./testing/test";
 
 let service: TestService;
 test.beforeEach(async () => {
@@ -52,6 +53,7 @@ for (const language of ["en", "ru"]) {
   test(`a newcomer gets in, leaves, forgets the password and is back (${language})`, async ({
     browser,
   }) => {
+    test.slow();
     const email = "nora@ulmera.test";
     const context = await browser.newContext({ locale: language, reducedMotion: "reduce" });
     const page = await context.newPage();

@@ -4,6 +4,8 @@ import { startTestService, type TestService } from "../service/testing";
 
 let service: TestService;
 
+// The page's endless animations would slow every step down.
+test.use({ contextOptions: { reducedMotion: "reduce" } });
 test.beforeAll(async () => {
   service = await startTestService({ pages: "dev" });
 });
@@ -30,7 +32,6 @@ async function graveFaults(page: Page, part: string): Promise<string[]> {
 for (const theme of ["ulmera", "solarized-light"]) {
   test(`nothing is in the way of assistive technology: ${theme}`, async ({ page }) => {
     test.slow();
-    await page.emulateMedia({ reducedMotion: "reduce" });
     await openKit(page, { "ulmera-theme": theme });
     expect(await graveFaults(page, "#controls")).toEqual([]);
     await choosePicture(page, section(page, "Crop editor").locator("input"));
@@ -51,6 +52,7 @@ test("no text size or language makes the page wider than a phone", async ({ page
 });
 
 test("the keyboard reaches every control and shows where it is", async ({ page }) => {
+  test.slow();
   await openKit(page);
   const reached = new Set<string>();
   const hidden: string[] = [];

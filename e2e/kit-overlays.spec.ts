@@ -1,6 +1,7 @@
 import AxeBuilder from "@axe-core/playwright";
-import { type Browser, expect, type Locator, type Page, test } from "@playwright/test";
+import { type Browser, expect, type Locator, type Page } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
+import { test } from "./testing/test";
 
 let service: TestService;
 

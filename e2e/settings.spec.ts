@@ -1,7 +1,8 @@
 import AxeBuilder from "@axe-core/playwright";
-import { type BrowserContext, devices, expect, type Page, test } from "@playwright/test";
+import { type BrowserContext, devices, expect, type Page } from "@playwright/test";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { test } from "./testing/test";
 
 let service: TestService;
 let anna: TestUser;

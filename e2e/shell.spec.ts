@@ -1,14 +1,9 @@
 import { gzipSync } from "node:zlib";
-import {
-  type Browser,
-  type BrowserContextOptions,
-  expect,
-  type Page,
-  test,
-} from "@playwright/test";
+import { type Browser, type BrowserContextOptions, expect, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { uuidToString } from "../src/schema/ids";
+import { test } from "./testing/test";
 
 let service: TestService;
 let anna: TestUser;

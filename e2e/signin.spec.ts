@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
-import { type BrowserContextOptions, expect, type Page, test } from "@playwright/test";
+import { type BrowserContextOptions, expect, type Page } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
 import type { TextKey } from "../src/i18n/keys";
+import { test } from "./testing/test";
 
 const password = "correct horse";
 
