@@ -221,6 +221,32 @@ test("a recovery that fails with the line is made good over the next one", async
   expect(unread()).toBe(9);
 });
 
+test("a timeline recovered behind the state that counts its messages needs another state", async () => {
+  await engine.start();
+  await engine.openChat(chatId);
+  let recover = () => {};
+  vi.spyOn(sync, "getTimelineState").mockImplementationOnce(
+    () =>
+      new Promise((resolve) => {
+        recover = () => resolve(create(GetTimelineStateResponseSchema));
+      }),
+  );
+  sync.stream.refuse(inTimeline, "cursorExpired");
+  await pass(0);
+  // A chat that isn't followed yet makes the next stream begin with a state.
+  const fresh = { ...chat, id: uuidFromString(other), timelineId: uuidFromString(self) };
+  world.tables.chats.setKey(other, create(ChatSchema, fresh));
+  sync.stream.break(lineLost);
+  await pass(0);
+  vi.spyOn(storage, "save").mockImplementationOnce(async () => {
+    sync.userState = () => stateAt(4);
+    recover();
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  });
+  await pass(200);
+  expect([unread(), engine.phase.get()]).toEqual([4, SyncPhase.Live]);
+});
+
 test.each(["waits", "is done"])(
   "places are kept with what was applied, also while a recovery %s",
   async (state) => {

@@ -226,7 +226,9 @@ export class SyncEngine {
   #stream(run: Run): Promise<void> {
     return this.#context.telemetry.run("sync.runChannel", async (operation) => {
       if (!this.#guest && this.#streams.isMissingChats) this.#bootstrap.require("on top");
-      if (this.#bootstrap.isNeeded) {
+      // A timeline recovered while the state is being stored needs one more: it may hold messages that
+      // this one doesn't count.
+      while (this.#bootstrap.isNeeded) {
         this.phase.set(SyncPhase.Bootstrapping);
         await this.#bootstrap.run();
         if (!run.isCurrent()) return;
