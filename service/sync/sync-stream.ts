@@ -65,7 +65,10 @@ export class SyncStream {
   };
   #isLive = true;
   #isSending = false;
-  /** Timelines whose messages came late: the client adds them to counts that may know them. */
+  /**
+   * Timelines whose messages came late, when the client adds them to counts that may know them, or
+   * after it had stopped listening.
+   */
   readonly #miscounted = new Set<string>();
   /** The person was shut out of these, and isn't told yet. */
   readonly #lost: StreamRef[] = [];
@@ -91,7 +94,10 @@ export class SyncStream {
       case "unsubscribe":
         for (const key of kind.value.streams) {
           const ref = fromStreamKey(key);
-          if (ref) this.#drop(logOf(ref, this.caller.userId));
+          if (!ref) continue;
+          this.#drop(logOf(ref, this.caller.userId));
+          // What was on its way went uncounted, and he may be back in the chat already.
+          if (ref.kind === "timeline") this.#miscounted.add(ref.id);
         }
         break;
       case "presenceSubscribe":

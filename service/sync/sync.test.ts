@@ -175,6 +175,18 @@ test("who is back before he was told of his leaving isn't shut out again", async
   expect(reader.take()).toEqual(heard.map((kind) => `user ${kind}`));
 });
 
+test("a member who stops listening gets the exact count of what he may have missed", async () => {
+  const reader = await follow(oleg);
+  write(1);
+  reader.take();
+  reader.ask({ case: "unsubscribe", value: { streams: [toStreamKey(timeline)] } });
+  expect(reader.take()).toEqual(["user readStateUpdated"]);
+  service.engine.transact((tx) => getOut(tx, chat, oleg.id));
+  reader.take();
+  reader.ask({ case: "unsubscribe", value: { streams: [toStreamKey(timeline)] } });
+  expect(reader.take()).toEqual([]);
+});
+
 test("a guest of a public chat follows its messages until it is private again", async () => {
   const stranger = await service.createUser({ name: "Tom" });
   const setHandle = (handle: string) =>
