@@ -1,4 +1,4 @@
-import { expect, type JSHandle, type Page, test } from "@playwright/test";
+import { expect, type JSHandle, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import type { TableStore } from "@/lib/store/table-store";
@@ -14,6 +14,7 @@ import {
   say,
   signIn,
 } from "./testing/client-page";
+import { test } from "./testing/test";
 
 let service: TestService;
 let anna: TestUser;

@@ -70,8 +70,11 @@ test("pictures of the same file share one fetch, and later ones are there at onc
   files = { "a/preview": "small" };
   const [first, second] = [show("a"), show("a")];
   expect([first.current, second.current]).toEqual([undefined, undefined]);
-  await vi.waitFor(() => expect(first.current).toMatch(/^blob:/));
-  expect([second.current, show("a").current]).toEqual([first.current, first.current]);
+  await vi.waitFor(() => {
+    expect(first.current).toMatch(/^blob:/);
+    expect(second.current).toBe(first.current);
+  });
+  expect(show("a").current).toBe(first.current);
   expect(await contentOf(first.current)).toBe("small");
   expect(fetched).toEqual(["a/preview"]);
   expect(show(null).current).toBeNull();
