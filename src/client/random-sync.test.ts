@@ -20,7 +20,7 @@ import { Browser, TestTab } from "./sync/testing/test-tab";
 /** One new seed and those that failed once. To try others: SEEDS=1,2,3 npx vitest run random-sync */
 const seeds = process.env.SEEDS?.split(",").map(Number) ?? [
   Date.now() % 1_000_000,
-  ...[18, 38, 320, 606, 791, 1073, 1084, 4038],
+  ...[18, 38, 320, 606, 791, 1073, 1084, 4038, 7005, 7033],
 ];
 const STEPS = 150;
 /** With these a timeline fits into one page, so that every client loads it whole. */
