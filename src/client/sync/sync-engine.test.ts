@@ -221,6 +221,15 @@ test("a recovery that fails with the line is made good over the next one", async
   expect(unread()).toBe(9);
 });
 
+test("a guest's history is loaded again when its place in the stream was lost", async () => {
+  engine = new SyncEngine({ world, sync, hooks, clock, guest: { selfId: self, timelineId } });
+  await engine.start();
+  await pass(0);
+  sync.stream.refuse(inTimeline, "cursorExpired");
+  await pass(0);
+  expect(hooks.onTimelineRecovered.mock.calls).toEqual([[timelineId]]);
+});
+
 test("a timeline recovered behind the state that counts its messages needs another state", async () => {
   await engine.start();
   await engine.openChat(chatId);

@@ -271,8 +271,12 @@ export class SyncEngine {
   }
 
   #timelineRecovered(timelineId: string): void {
+    if (this.#guest) {
+      // His one timeline is always on screen, and no chat says so.
+      this.#context.hooks.onTimelineRecovered?.(timelineId);
+      return;
+    }
     this.#shown.timelineRecovered(timelineId);
-    if (this.#guest) return;
     // No event will count the messages that were missed: the next state does.
     this.#bootstrap.require("on top");
     if (this.#channel) this.#refreshIfNeeded(this.#channel);
