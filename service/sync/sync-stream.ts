@@ -156,10 +156,13 @@ export class SyncStream {
   }
 
   #subscribe(tx: Transaction, streams: readonly StreamSubscription[]): void {
-    const own = new Set(streamsOfMember(tx, this.caller.userId).map(streamKeyString));
-    for (const { stream, cursor } of streams) {
+    const asked = streams.flatMap(({ stream, cursor }) => {
       const ref = fromStreamKey(stream);
-      if (!ref) continue;
+      return ref ? { ref, cursor } : [];
+    });
+    const refs = asked.map(({ ref }) => ref);
+    const own = streamsOfMember(tx, this.caller.userId, refs);
+    for (const { ref, cursor } of asked) {
       const log = logOf(ref, this.caller.userId);
       this.#drop(log);
       const isOwn = ref.kind === "user" || own.has(log);
@@ -273,10 +276,11 @@ export class SyncStream {
 
   /** Who is back by now has been told so before, and would lose the chat again. */
   #denyLost(): void {
-    const own = this.#hub.engine.look((tx) => streamsOfMember(tx, this.caller.userId));
-    const ownKeys = new Set(own.map(streamKeyString));
-    const lost = this.#lost.splice(0).filter((ref) => !ownKeys.has(streamKeyString(ref)));
-    for (const ref of lost) this.#refuse(ref, "accessDenied");
+    const lost = this.#lost.splice(0);
+    const own = this.#hub.engine.look((tx) => streamsOfMember(tx, this.caller.userId, lost));
+    for (const ref of lost) {
+      if (!own.has(streamKeyString(ref))) this.#refuse(ref, "accessDenied");
+    }
   }
 
   #isForMe({ id }: StreamRef, { onlyFor, needs, event }: LoggedEvent): boolean {
