@@ -2,7 +2,7 @@ import { create } from "@bufbuild/protobuf";
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { FormattedTextSchema, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import { SendHorizontal } from "lucide-react";
-import { type FormEvent, useEffect, useRef } from "react";
+import { type FormEvent, useEffect, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow, useValue } from "@/lib/store/hooks";
@@ -99,12 +99,18 @@ function Bubble({ message }: { message: Message }) {
 function Composer({ timelineId }: { timelineId: string }) {
   const translate = useTranslate();
   const { stores, timeline } = ulmera();
-  const text = useRow(stores.drafts, timelineId)?.text?.text ?? "";
-  const write = (written: string) =>
-    timeline.setDraft(timelineId, create(FormattedTextSchema, { text: written }));
+  const draft = useRow(stores.drafts, timelineId)?.text?.text ?? "";
+  // In a second tab a draft comes back a moment after it is written: keys pressed meanwhile count too.
+  const [typed, setTyped] = useState<string | null>(null);
+  const text = typed ?? draft;
+  const write = (written: string) => {
+    setTyped(written);
+    void timeline.setDraft(timelineId, create(FormattedTextSchema, { text: written }));
+  };
   const send = (event: FormEvent) => {
     event.preventDefault();
     if (!text.trim()) return;
+    setTyped("");
     void timeline.send({ target: { timelineId }, text: create(FormattedTextSchema, { text }) });
     void timeline.clearDraft(timelineId);
   };
@@ -118,7 +124,8 @@ function Composer({ timelineId }: { timelineId: string }) {
           aria-label={translate("ulmera.middle.composer.placeholder")}
           placeholder={translate("ulmera.middle.composer.placeholder")}
           value={text}
-          onChange={(event) => void write(event.target.value)}
+          onChange={(event) => write(event.target.value)}
+          onBlur={() => setTyped(null)}
           className={cn("min-w-0 flex-1 bg-transparent focus-visible:shadow-none", fieldText)}
         />
         <IconButton
