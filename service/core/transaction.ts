@@ -35,7 +35,7 @@ export type EphemeralTo =
 
 /** What the connections have to hear of once a transaction is durable. */
 export type Outcome = {
-  /** Streams with new events, in the order in which readers get them. */
+  /** Streams with new events, and streams that are gone: who still reads those has to hear of it. */
   grown: string[];
   /** Streams that a person may no longer read. */
   lost: { userId: string; streams: StreamRef[] }[];
@@ -67,6 +67,7 @@ export class Transaction {
     { stream: string; kind: StreamEvent; audience: Audience }[]
   > = { timeline: [], chat: [], user: [] };
   readonly #heads = new Map<string, number>();
+  readonly #gone: string[] = [];
   readonly #last = new Map<string, () => void>();
 
   constructor(
@@ -127,7 +128,10 @@ export class Transaction {
 
   /** Forgets the streams of a chat that is gone. */
   forgetStreams(streams: readonly StreamRef[]): void {
-    for (const stream of streams) this.#log.drop(streamKeyString(stream));
+    for (const stream of streams.map(streamKeyString)) {
+      this.#log.drop(stream);
+      this.#gone.push(stream);
+    }
   }
 
   /**
@@ -161,7 +165,7 @@ export class Transaction {
   /** After the commit: makes the events visible to the connections. */
   publish(): Outcome {
     for (const [stream, seq] of this.#heads) this.#log.moveHead(stream, seq);
-    this.outcome.grown = [...this.#heads.keys()];
+    this.outcome.grown = [...this.#heads.keys(), ...this.#gone];
     return this.outcome;
   }
 }

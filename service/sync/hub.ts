@@ -1,6 +1,5 @@
 import type { MessageInitShape } from "@bufbuild/protobuf";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
-import { streamKeyString, timelineStream, toStreamKey } from "@/wire/ids";
 import type { Engine, Hub } from "../core/engine";
 import type { Caller } from "../core/methods";
 import { refuse } from "../core/refusals";
@@ -46,8 +45,7 @@ export class SyncHub implements Hub {
 
   /** All of the person's devices do: each counts for itself. */
   follows(userId: string, timelineId: string): boolean {
-    const log = streamKeyString(timelineStream(timelineId));
-    return this.#of(userId).every((stream) => stream.follows(log));
+    return this.#of(userId).every((stream) => stream.follows(timelineId));
   }
 
   deliver({ grown, lost, ephemeral, presence, endedSessions }: Outcome): void {
@@ -82,12 +80,8 @@ export class SyncHub implements Hub {
     } else if ("everybody" in to) {
       for (const stream of this.#all()) stream.pass(event);
     } else {
-      const timeline = timelineStream(to.followersOf);
-      const named = { ...event, stream: toStreamKey(timeline) };
       for (const stream of this.#all()) {
-        if (stream.caller.userId !== to.except && stream.follows(streamKeyString(timeline))) {
-          stream.pass(named);
-        }
+        if (stream.caller.userId !== to.except) stream.passFrom(to.followersOf, event);
       }
     }
   }

@@ -13,7 +13,7 @@ import { chatOfTimeline, isMember, mayRead, rightsOf } from "../chats/access";
 import type { LoggedEvent } from "../core/event-log";
 import { idText } from "../core/ids";
 import type { Caller } from "../core/methods";
-import type { Transaction } from "../core/transaction";
+import { type Transaction, timelineLog } from "../core/transaction";
 import { readStateOf, tellReadState } from "../messages/read-state";
 import { type Batch, isMessageOfAnother, readBatch } from "./batches";
 import type { SyncHub } from "./hub";
@@ -31,6 +31,7 @@ export type Outlet = {
   fail(error: unknown): void;
 };
 
+type Ephemeral = MessageInitShape<typeof EphemeralEventSchema>;
 type Response = NonNullable<MessageInitShape<typeof SyncResponseSchema>["kind"]>;
 type Problem = Exclude<SyncError["kind"]["case"], "presenceRejected" | undefined>;
 
@@ -107,8 +108,8 @@ export class SyncStream {
     this.sendWaiting();
   }
 
-  follows(log: string): boolean {
-    return this.#subscriptions.has(log);
+  follows(timelineId: string): boolean {
+    return this.#subscriptions.has(timelineLog(timelineId));
   }
 
   // The hub tells what happened with the following, and then has it sent.
@@ -122,14 +123,24 @@ export class SyncStream {
 
   /** The person may no longer read these. The client hears of it after the event that says why. */
   lose(streams: readonly StreamRef[]): void {
-    for (const ref of streams) this.#drop(logOf(ref, this.caller.userId));
+    for (const ref of streams) {
+      // All that a deleted chat's stream still tells is that it was deleted.
+      const isDeleted = ref.kind === "chat" && !this.#chatExists(ref.id);
+      if (!isDeleted) this.#drop(logOf(ref, this.caller.userId));
+    }
     this.#lost.push(...streams);
   }
 
-  /** Something that stands in no log. Typing that can't be told at once isn't told at all. */
-  pass(event: MessageInitShape<typeof EphemeralEventSchema>): void {
-    if (event.kind?.case === "typing" && this.#outlet.credit <= 0) return;
+  /** Something that stands in no log. */
+  pass(event: Ephemeral): void {
     this.#notes.push({ case: "ephemeral", value: event });
+  }
+
+  /** The same for those who follow a timeline. Who can't be told at once isn't told at all. */
+  passFrom(timelineId: string, event: Ephemeral): void {
+    const subscription = this.#subscriptions.get(timelineLog(timelineId));
+    if (!subscription || this.#outlet.credit <= 0 || !this.#isOpen(subscription)) return;
+    this.pass({ ...event, stream: toStreamKey(subscription.ref) });
   }
 
   presenceChanged(userId: string): void {
@@ -189,6 +200,17 @@ export class SyncStream {
     );
   }
 
+  /** Whether the person may still read it; who no longer may is told so. */
+  #isOpen({ ref, isOwn }: Subscription): boolean {
+    if (isOwn || this.#hub.engine.look((tx) => this.#mayRead(tx, ref))) return true;
+    this.#refuse(ref, "accessDenied");
+    return false;
+  }
+
+  #chatExists(id: string): boolean {
+    return this.#hub.engine.look((tx) => tx.tables.chats.has(id));
+  }
+
   #drop(log: string): void {
     const subscription = this.#subscriptions.get(log);
     if (!subscription) return;
@@ -242,12 +264,9 @@ export class SyncStream {
   }
 
   #sendBatch(subscription: Subscription): void {
-    const { ref, log, isOwn } = subscription;
+    const { ref, log } = subscription;
     const { engine, cursors } = this.#hub;
-    if (!isOwn && !engine.look((tx) => this.#mayRead(tx, ref))) {
-      this.#refuse(ref, "accessDenied");
-      return;
-    }
+    if (!this.#isOpen(subscription)) return;
     const isForMe = (event: LoggedEvent) => this.#isForMe(ref, event);
     const { events, position } = readBatch(engine.log, log, subscription.position, isForMe);
     subscription.position = position;
@@ -300,8 +319,7 @@ export class SyncStream {
    */
   #isOfGoneTopic({ kind }: SyncEvent): boolean {
     if (kind.case !== "chat" || kind.value.kind.case !== "topicCreated") return false;
-    const topicId = idText(kind.value.kind.value.topic?.id);
-    return !this.#hub.engine.look((tx) => tx.tables.chats.has(topicId));
+    return !this.#chatExists(idText(kind.value.kind.value.topic?.id));
   }
 
   /** Writes what is unread by now into the person's own stream, behind the late messages. */

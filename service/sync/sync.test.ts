@@ -165,6 +165,18 @@ test("who leaves a chat hears why, and then that its streams are closed to him",
   expect(reader.take()).toEqual([]);
 });
 
+test("members hear that their chat was deleted, however late", async () => {
+  const [now, late] = [await follow(oleg), await follow(oleg)];
+  late.credit = 0;
+  write(1);
+  now.take();
+  await service.as(anna).chat.deleteChat({ chatId: chat.id });
+  late.grant(10_000);
+  const denied = ["chat accessDenied", "timeline accessDenied", "timeline accessDenied"];
+  const heard = ["chat deleted", "user membershipRevoked", ...denied];
+  expect([now.take(), late.take()]).toEqual([heard, heard]);
+});
+
 test("who is back before he was told of his leaving isn't shut out again", async () => {
   const reader = await follow(oleg);
   reader.credit = 0;
@@ -187,7 +199,7 @@ test("a member who stops listening gets the exact count of what he may have miss
   expect(reader.take()).toEqual([]);
 });
 
-test("a guest of a public chat follows its messages until it is private again", async () => {
+test("a guest of a public chat follows its messages as long as he may read them", async () => {
   const stranger = await service.createUser({ name: "Tom" });
   const setHandle = (handle: string) =>
     service.engine.transact((tx) => tx.tables.chats.put({ ...chat, handle }));
@@ -197,9 +209,22 @@ test("a guest of a public chat follows its messages until it is private again", 
   expect(reader.take()).toEqual(["chat accessDenied"]);
   write(1);
   expect(reader.take()).toEqual(["timeline messageSent"]);
-  setHandle("");
-  write(1);
-  expect(reader.take()).toEqual(["timeline accessDenied"]);
+
+  const { timeline: messages, chat: chats } = service.as(anna);
+  const chatId = chat.id;
+  const next = [
+    () => write(1),
+    () => messages.setTyping({ timelineId: chat.timelineId }),
+    () => chats.deleteChat({ chatId }),
+  ];
+  for (const happen of next) {
+    setHandle("launch");
+    reader.subscribe(timeline);
+    reader.take();
+    setHandle("");
+    await happen();
+    expect(reader.take()).toEqual(["timeline accessDenied"]);
+  }
 });
 
 test("typing is told to those who follow the timeline, but not to the typist", async () => {
