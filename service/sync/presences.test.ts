@@ -69,7 +69,7 @@ test("a focus replaces the one before, unless it is too large", () => {
 
 test("who shuts others out looks away to them", async () => {
   const contact = await service.createUser({ name: "Tom" });
-  new TestReader(service, oleg);
+  const reader = new TestReader(service, oleg);
   new TestReader(service, contact);
   await service.as(oleg).user.updateSettings({ privacyPresence: PrivacyAudience.CONTACTS });
   await service.as(contact).user.blockUser({ userId: idOf(anna.id) });
@@ -78,6 +78,11 @@ test("who shuts others out looks away to them", async () => {
     [oleg.id, undefined],
     [contact.id, undefined],
   ]);
+  // Nor does anything tell her when they come and go.
+  reader.close();
+  service.clock.advance(10_000);
+  expect(watcher.responses).toEqual([]);
+  new TestReader(service, oleg);
   await service.as(oleg).user.addContact({ userId: idOf(anna.id) });
   expect(told()).toEqual([[oleg.id, true]]);
 });

@@ -1,5 +1,5 @@
-import type { MessageInitShape } from "@bufbuild/protobuf";
-import type { PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
+import { create } from "@bufbuild/protobuf";
+import { type Presence, PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { Engine } from "../core/engine";
 import { idOf } from "../core/ids";
 import { allows, hasBlocked } from "../people/privacy";
@@ -60,16 +60,16 @@ export class Presences {
   }
 
   /** What one person may know of others. */
-  shownTo(viewerId: string, userIds: readonly string[]): MessageInitShape<typeof PresenceSchema>[] {
+  shownTo(viewerId: string, userIds: readonly string[]): Presence[] {
     return userIds.map((id) => {
-      const userId = idOf(id);
-      if (!this.#isShown(id, viewerId)) return { userId };
-      if (this.#present.has(id)) return { userId, isOnline: true };
+      const presence = create(PresenceSchema, { userId: idOf(id) });
+      if (!this.#isShown(id, viewerId)) return presence;
+      if (this.#present.has(id)) return { ...presence, isOnline: true };
       const seen = this.#engine.database.one<{ atMs: number }>(
         "SELECT atMs FROM last_seen WHERE user = ?",
         id,
       );
-      return { userId, lastSeenAtMs: seen && BigInt(seen.atMs) };
+      return { ...presence, lastSeenAtMs: seen && BigInt(seen.atMs) };
     });
   }
 

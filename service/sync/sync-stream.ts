@@ -18,6 +18,7 @@ import { readStateOf, tellReadState } from "../messages/read-state";
 import { type Batch, isMessageOfAnother, readBatch } from "./batches";
 import type { SyncHub } from "./hub";
 import { logOf, streamsOfMember } from "./my-streams";
+import { PresenceFocus } from "./presence-focus";
 
 /** People whose presence one stream may watch. */
 const MAX_FOCUS = 200;
@@ -75,8 +76,7 @@ export class SyncStream {
   readonly #lost: StreamRef[] = [];
   /** What stands in no log and waits for credit. */
   readonly #notes: Response[] = [];
-  #focus: ReadonlySet<string> = new Set();
-  readonly #changedPresences = new Set<string>();
+  readonly #focus = new PresenceFocus();
 
   constructor(
     hub: SyncHub,
@@ -144,7 +144,7 @@ export class SyncStream {
   }
 
   presenceChanged(userId: string): void {
-    if (this.#focus.has(userId)) this.#changedPresences.add(userId);
+    this.#focus.changed(userId);
   }
 
   /** Sends what waits, as far as the credit allows. */
@@ -230,9 +230,7 @@ export class SyncStream {
       this.#notes.push({ case: "error", value: { kind } });
       return;
     }
-    this.#focus = new Set(userIds.map(idText).filter(Boolean));
-    this.#changedPresences.clear();
-    for (const userId of this.#focus) this.#changedPresences.add(userId);
+    this.#focus.replace(userIds.map(idText).filter(Boolean));
   }
 
   /** Sends the next piece; false when nothing waits. */
@@ -241,7 +239,7 @@ export class SyncStream {
     const [next] = timeline.size > 0 ? timeline : chat;
     const [own] = user;
     const [note] = this.#notes;
-    if (this.#changedPresences.size > 0) this.#sendPresences();
+    if (this.#focus.hasChanges) this.#sendPresences();
     else if (next) this.#sendBatch(next);
     else if (this.#miscounted.size > 0) this.#correctCounts();
     else if (own) this.#sendBatch(own);
@@ -258,9 +256,9 @@ export class SyncStream {
   }
 
   #sendPresences(): void {
-    const updates = this.#hub.presences.shownTo(this.caller.userId, [...this.#changedPresences]);
-    this.#changedPresences.clear();
-    this.#send({ case: "presenceBatch", value: { updates } });
+    const { presences } = this.#hub;
+    const updates = this.#focus.takeNews((ids) => presences.shownTo(this.caller.userId, ids));
+    if (updates.length > 0) this.#send({ case: "presenceBatch", value: { updates } });
   }
 
   #sendBatch(subscription: Subscription): void {
