@@ -105,7 +105,7 @@ export class ClientCore {
       telemetry,
       onNewsPublished: ({ id }) => this.untoldNews.setKey(uuidToString(id) ?? "", true),
     });
-    this.intents = createIntents(this.storage, this.zones.timeline, telemetry);
+    this.intents = createIntents(world, this.storage, this.zones.timeline, telemetry);
   }
 
   /** Something changed for the better: whatever waits tries again. */

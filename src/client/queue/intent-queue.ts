@@ -9,6 +9,16 @@ import { RetryPause } from "./retry-pause";
 export type IntentQueueOptions<Value> = IntentStoreOptions<Value> & {
   /** Resolves when the service has taken the value. */
   send(key: string, value: Value): Promise<void>;
+  screen: IntentScreen<Value>;
+};
+
+/** Where the user sees what he did before the service has it. */
+export type IntentScreen<Value> = {
+  show(key: string, value: Value): void;
+  /** The service has taken the value that is shown, or refused it. */
+  settle(key: string, isTaken: boolean): void;
+  /** Nothing is shown from here any more. */
+  forgetAll(): void;
 };
 
 /**
@@ -18,6 +28,7 @@ export type IntentQueueOptions<Value> = IntentStoreOptions<Value> & {
 export class IntentQueue<Value> {
   readonly #kind: string;
   readonly #send: (key: string, value: Value) => Promise<void>;
+  readonly #screen: IntentScreen<Value>;
   readonly #telemetry: OperationTelemetry;
   readonly #store: IntentStore<Value>;
   /** What the service hasn't taken yet. */
@@ -31,6 +42,7 @@ export class IntentQueue<Value> {
   constructor(options: IntentQueueOptions<Value>) {
     this.#kind = options.kind;
     this.#send = options.send;
+    this.#screen = options.screen;
     this.#telemetry = options.telemetry;
     this.#store = new IntentStore(options);
     this.#unregister = this.#telemetry.state(`queue.intents.${this.#kind}`, () => ({
@@ -48,6 +60,7 @@ export class IntentQueue<Value> {
     const operation = this.#telemetry.start(`queue.intent.${this.#kind}.set`, { key });
     this.#values.set(key, value);
     this.#traces.set(key, operation.context);
+    this.#screen.show(key, value);
     void this.#store.put(key, value, operation.context).then(() => operation.end());
     void this.pump();
   }
@@ -65,6 +78,7 @@ export class IntentQueue<Value> {
         if (this.#values.has(key)) continue;
         this.#values.set(key, value);
         this.#traces.set(key, trace);
+        this.#screen.show(key, value);
       }
       if (this.#values.size > 0) this.kick();
     });
@@ -80,6 +94,8 @@ export class IntentQueue<Value> {
     give: (key: string, value: Value) => Promise<unknown>,
     isFollowing: () => boolean,
   ): Promise<void> {
+    // That tab shows it too, and this one shows what that one does.
+    this.#screen.forgetAll();
     for (const [key, value] of [...this.#values]) {
       try {
         await give(key, value);
@@ -112,6 +128,7 @@ export class IntentQueue<Value> {
   stop(): void {
     this.#isStopped = true;
     this.#pause.stop();
+    this.#screen.forgetAll();
     this.#unregister();
   }
 
@@ -125,7 +142,7 @@ export class IntentQueue<Value> {
     try {
       await operation.run(() => this.#send(key, value));
       this.#pause.reset();
-      await this.#forget(key, value);
+      await this.#settle(key, value, true);
       operation.event("queue.intent.confirmed", { kind, key });
       operation.end();
       return true;
@@ -139,7 +156,7 @@ export class IntentQueue<Value> {
       }
       coreLog.warn("intent: rejected, dropped", { kind, key }, error);
       this.#telemetry.event("queue.intent.rejected", { kind, key });
-      await this.#forget(key, value);
+      await this.#settle(key, value, false);
       return true;
     } finally {
       this.#inFlight.delete(key);
@@ -155,10 +172,11 @@ export class IntentQueue<Value> {
   }
 
   /** Unless a newer value took its place. */
-  async #forget(key: string, value: Value): Promise<void> {
+  async #settle(key: string, value: Value, isTaken: boolean): Promise<void> {
     if (this.#values.get(key) !== value) return;
     this.#values.delete(key);
     this.#traces.delete(key);
+    this.#screen.settle(key, isTaken);
     await this.#store.del(key);
   }
 }

@@ -7,7 +7,9 @@ import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { MemoryStorage } from "../cache/storage";
-import { createIntents, type Intents, reactionKey } from "./intents";
+import { reactionKey } from "../world/own-reactions";
+import { World } from "../world/world";
+import { createIntents, type Intents } from "./intents";
 
 const refusal = (scope: "notFound" | "rateLimit") =>
   new UlmeraError(
@@ -32,6 +34,7 @@ async function take(what: string): Promise<void> {
 }
 const open = () =>
   createIntents(
+    new World(),
     storage,
     {
       sendMarkRead: (timelineId, msgId) => take(`read ${timelineId} ${msgId}`),

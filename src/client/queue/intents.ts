@@ -1,8 +1,20 @@
-import { type Draft, DraftSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { create } from "@bufbuild/protobuf";
+import {
+  type Draft,
+  DraftSchema,
+  type Reaction,
+  ReactionSchema,
+  type ReadState,
+} from "@proto/ulmera/v1/domain/timeline_pb";
+import { uuidFromString } from "@/schema/ids";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import { type Codec, jsonCodec, protoCodec } from "../cache/codecs";
 import type { CacheStorage } from "../cache/storage";
-import { IntentQueue } from "./intent-queue";
+import { timelineTail } from "../world/appliers/messages";
+import type { OwnChange, OwnChanges } from "../world/own-changes";
+import { fromReactionKey } from "../world/own-reactions";
+import type { World } from "../world/world";
+import { IntentQueue, type IntentScreen } from "./intent-queue";
 
 /** How each kind of intent reaches the service. */
 export type IntentSenders = {
@@ -13,38 +25,83 @@ export type IntentSenders = {
 
 export type Intents = ReturnType<typeof createIntents>;
 
-export const reactionKey = (timelineId: string, msgId: bigint): string => `${timelineId}:${msgId}`;
-
-/** The intents of a user, kept in this storage until the service has taken them. */
+/** The intents of a user: in the world at once, and in this storage until the service has them. */
 export function createIntents(
+  world: World,
   storage: CacheStorage,
   senders: IntentSenders,
   telemetry: OperationTelemetry,
 ) {
+  const { readStates, drafts } = world.tables;
   const queue = <Value>(
     kind: string,
     tableName: string,
     codec: Codec<Value>,
     send: (key: string, value: Value) => Promise<void>,
+    screen: IntentScreen<Value>,
   ) => {
     const [table, contextTable] = [storage.table(tableName), storage.table("kv")];
-    return new IntentQueue({ kind, table, codec, contextTable, telemetry, send });
+    return new IntentQueue({ kind, table, codec, contextTable, telemetry, send, screen });
   };
   return {
     /** By timeline: the last message read. */
-    reads: queue("read", "readIntents", jsonCodec<bigint>(), senders.sendMarkRead),
+    reads: queue(
+      "read",
+      "readIntents",
+      jsonCodec<bigint>(),
+      senders.sendMarkRead,
+      screenOf(readStates.own, (timelineId, msgId) => readUpTo(world, timelineId, msgId)),
+    ),
     /** By timeline. Not stored with the world's drafts, which outlive their delivery. */
-    draftIntents: queue("draft", "draftIntents", protoCodec(DraftSchema), senders.sendDraft),
+    draftIntents: queue(
+      "draft",
+      "draftIntents",
+      protoCodec(DraftSchema),
+      senders.sendDraft,
+      screenOf(drafts.own, (_, draft) => () => (draft.text ? draft : undefined)),
+    ),
     /** By `reactionKey`: the user's emojis, none to take them back. */
     reactionIntents: queue(
       "reaction",
       "reactionIntents",
       jsonCodec<readonly string[]>(),
       (key, emojis) => {
-        const colon = key.lastIndexOf(":");
-        const msgId = BigInt(key.slice(colon + 1));
-        return senders.sendSetReactions(key.slice(0, colon), msgId, emojis);
+        const { timelineId, msgId } = fromReactionKey(key);
+        return senders.sendSetReactions(timelineId, msgId, emojis);
       },
+      screenOf(world.ownReactions, (key, emojis) => reactWith(world, key, emojis)),
     ),
   };
+}
+
+const screenOf = <Value, Row>(
+  own: OwnChanges<Row>,
+  changeOf: (key: string, value: Value) => OwnChange<Row>,
+): IntentScreen<Value> => ({
+  show: (key, value) => own.make(key, changeOf(key, value)),
+  settle: (key, isTaken) => own.settle(key, isTaken),
+  forgetAll: () => own.forgetAll(),
+});
+
+const readUpTo =
+  (world: World, timelineId: string, lastReadMsgId: bigint): OwnChange<ReadState> =>
+  (state) => {
+    if (!state || lastReadMsgId <= state.lastReadMsgId) return state;
+    const isAll = lastReadMsgId >= timelineTail(world, timelineId);
+    return { ...state, lastReadMsgId, unreadCount: isAll ? 0 : state.unreadCount };
+  };
+
+function reactWith(world: World, key: string, emojis: readonly string[]): OwnChange<Reaction> {
+  const selfId = world.selfId.get();
+  if (selfId === null) return (known) => known;
+  const { timelineId, msgId } = fromReactionKey(key);
+  const reaction = create(ReactionSchema, {
+    timelineId: uuidFromString(timelineId),
+    msgId,
+    userId: uuidFromString(selfId),
+    emojis: [...emojis],
+    // The latest people are shown first.
+    updatedAtMs: BigInt(Date.now()),
+  });
+  return () => (emojis.length > 0 ? reaction : undefined);
 }

@@ -28,6 +28,7 @@ import type { Presence, TypingKind } from "@proto/ulmera/v1/events/ephemeral_pb"
 import { TableStore } from "@/lib/store/table-store";
 import { type Codec, jsonCodec, protoArrayCodec, protoCodec } from "../cache/codecs";
 import { windowCodec } from "../cache/window-codec";
+import { OwnedTable } from "./owned-table";
 import type { TimelineWindow } from "./timeline-window";
 
 /** What a bot has put in place of the keyboard of a chat. */
@@ -125,9 +126,16 @@ export const worldTables = {
 export type WorldTableName = keyof typeof worldTables;
 export type WorldRow<Name extends WorldTableName> =
   (typeof worldTables)[Name] extends TableKind<infer Row> ? Row : never;
-export type WorldTables = { readonly [Name in WorldTableName]: TableStore<WorldRow<Name>> };
+export type WorldTables = {
+  readonly [Name in WorldTableName]: Name extends "drafts" | "readStates"
+    ? OwnedTable<WorldRow<Name>>
+    : TableStore<WorldRow<Name>>;
+};
 
 export const worldTableNames = Object.keys(worldTables) as WorldTableName[];
 
-export const makeWorldTables = (): WorldTables =>
-  Object.fromEntries(worldTableNames.map((name) => [name, new TableStore()])) as WorldTables;
+export const makeWorldTables = (): WorldTables => ({
+  ...(Object.fromEntries(worldTableNames.map((name) => [name, new TableStore()])) as WorldTables),
+  drafts: new OwnedTable(),
+  readStates: new OwnedTable(),
+});

@@ -14,6 +14,7 @@ import type { TableStore } from "@/lib/store/table-store";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { DialPhase, SyncPhase } from "@/wire/phases";
+import { ownReactions } from "./own-reactions";
 import { makeWorldTables, type WorldTables, worldTableNames, worldTables } from "./world-tables";
 
 export type ConnectionState = {
@@ -39,7 +40,8 @@ export function upsertIfChanged<Schema extends DescMessage>(
 ): void {
   if (key === null) return;
   const stored = table.get(key);
-  if (!stored || !equals(schema, stored, row)) table.setKey(key, row);
+  // Also what is shown already has to be told: it may be only the user's word so far.
+  table.setKey(key, stored && equals(schema, stored, row) ? stored : row);
 }
 
 const idOf = (record: { id?: Uuid }): string | null => uuidToString(record.id);
@@ -70,6 +72,7 @@ export class World {
   readonly settings = new ValueStore<UserSettings | null>(null);
   readonly notificationState = new ValueStore<NotificationState | null>(null);
   readonly newsUnread = new ValueStore(0);
+  readonly ownReactions = ownReactions(this);
   /**
    * By timeline: the last message that the service's own count of unread ones knows of. Events of
    * messages up to it may still come, and must not be counted again.
@@ -176,6 +179,8 @@ export class World {
   }
 
   dropTimeline(timelineId: string): void {
+    this.tables.drafts.own.forget(timelineId);
+    this.tables.readStates.own.forget(timelineId);
     for (const name of [
       "windows",
       "timelines",

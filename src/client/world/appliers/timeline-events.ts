@@ -1,6 +1,7 @@
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TimelineStreamEvent } from "@proto/ulmera/v1/events/events_pb";
 import { uuidToString } from "@/schema/ids";
+import { reactionKey } from "../own-reactions";
 import { mapWindowMessage, type TimelineWindow } from "../timeline-window";
 import type { World } from "../world";
 import { type ApplierHooks, type Effects, runEffect } from "./effects";
@@ -60,7 +61,9 @@ const effects: Effects<TimelineStreamEvent, Scope> = {
     const userId = uuidToString(reaction?.userId);
     if (!reaction || userId === null) return;
     const row = reaction.emojis.length > 0 ? reaction : undefined;
-    setEntry(scope, "reactions", `${reaction.msgId}:${userId}`, row);
+    if (isSelf(scope, reaction.userId)) {
+      scope.world.ownReactions.hear(reactionKey(scope.timelineId, reaction.msgId), row);
+    } else setEntry(scope, "reactions", `${reaction.msgId}:${userId}`, row);
   },
   pollUpdated: ({ poll }, scope) => poll && setEntry(scope, "polls", `${poll.msgId}`, poll),
   pollVoteCast({ vote }, scope) {

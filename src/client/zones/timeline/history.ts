@@ -1,8 +1,11 @@
+import type { Reaction } from "@proto/ulmera/v1/domain/timeline_pb";
 import { type GetHistoryResponse, HistoryDirection } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import { timelineTail } from "../../world/appliers/messages";
+import { reactionKey } from "../../world/own-reactions";
 import { emptyWindow, type TimelineWindow } from "../../world/timeline-window";
 import { mergeIntoWindow } from "../../world/window-merge";
+import type { World } from "../../world/world";
 import type { TimelineContext } from "./context";
 import { type MsgId, toMsgId, toOptionalMsgId } from "./msg-id";
 
@@ -53,7 +56,21 @@ export const historyLoader =
       const tail = timelineTail(world, timelineId);
       const merged = mergeIntoWindow(window, page.messages, tail, isJump ? anchorMsgId : undefined);
       windows.setKey(timelineId, merged);
+      hearOwnReactions(world, timelineId, page);
     });
+
+/** What the user changed a moment ago may not have been known when the page was made. */
+function hearOwnReactions(
+  { ownReactions, selfId }: World,
+  timelineId: string,
+  { messages, reactions }: GetHistoryResponse,
+): void {
+  for (const { msgId } of messages) {
+    const isOwn = (reaction: Reaction) =>
+      reaction.msgId === msgId && uuidToString(reaction.userId) === selfId.get();
+    ownReactions.hearAnswer(reactionKey(timelineId, msgId), reactions.find(isOwn));
+  }
+}
 
 /** The window with what the page says of its messages beside their text. */
 function withRecords(window: TimelineWindow, page: GetHistoryResponse): TimelineWindow {

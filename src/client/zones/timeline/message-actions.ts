@@ -1,14 +1,11 @@
-import { create } from "@bufbuild/protobuf";
-import {
-  type FormattedText,
-  type Message,
-  type Message_ComponentRow,
-  type Reaction,
-  ReactionSchema,
+import type {
+  FormattedText,
+  Message,
+  Message_ComponentRow,
 } from "@proto/ulmera/v1/domain/timeline_pb";
-import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
-import { reactionKey } from "../../queue/intents";
+import { randomUuid, uuidFromString } from "@/schema/ids";
 import { applyMessageToTimeline, timelineTail, updateWindow } from "../../world/appliers/messages";
+import { reactionKey } from "../../world/own-reactions";
 import { mapWindowMessage } from "../../world/timeline-window";
 import { absorbChat } from "../answers";
 import type { TimelineContext } from "./context";
@@ -17,19 +14,6 @@ import { type MessageTarget, pbTarget, showSent } from "./sending";
 
 /** What people do to messages that are there. */
 export function messageActions({ world, rpc, intents, run }: TimelineContext) {
-  /** Shows somebody's reactions to a message; none take his entry away. */
-  function showReaction(timelineId: string, reaction: Reaction): void {
-    const userId = uuidToString(reaction.userId);
-    if (userId === null) return;
-    updateWindow(world, timelineId, (window) => {
-      const reactions = new Map(window.reactions);
-      const key = `${reaction.msgId}:${userId}`;
-      if (reaction.emojis.length > 0) reactions.set(key, reaction);
-      else reactions.delete(key);
-      return { ...window, reactions };
-    });
-  }
-
   return {
     edit: (
       timelineId: string,
@@ -92,27 +76,16 @@ export function messageActions({ world, rpc, intents, run }: TimelineContext) {
     /** The user's whole list for this message: shown at once, delivered when there is a line. */
     setReactions: (timelineId: string, msgId: MsgId, emojis: readonly string[]) =>
       run("setReactions", async () => {
-        const id = toMsgId(msgId);
-        const selfId = world.selfId.get();
-        if (selfId !== null) {
-          const reaction = create(ReactionSchema, {
-            timelineId: uuidFromString(timelineId),
-            msgId: id,
-            userId: uuidFromString(selfId),
-            emojis: [...emojis],
-            // The latest people are shown first.
-            updatedAtMs: BigInt(Date.now()),
-          });
-          showReaction(timelineId, reaction);
-        }
-        intents().reactionIntents.set(reactionKey(timelineId, id), emojis);
+        intents().reactionIntents.set(reactionKey(timelineId, toMsgId(msgId)), emojis);
       }),
 
     sendSetReactions: (timelineId: string, msgId: bigint, emojis: readonly string[]) =>
       run("sendSetReactions", async (call) => {
         const request = { timelineId: uuidFromString(timelineId), msgId, emojis: [...emojis] };
         const { reaction } = await rpc.setReactions(request, call);
-        if (reaction) showReaction(timelineId, reaction);
+        if (!reaction) return;
+        const row = reaction.emojis.length > 0 ? reaction : undefined;
+        world.ownReactions.hearAnswer(reactionKey(timelineId, msgId), row);
       }),
 
     /** A button or a choice under a bot's message; the bot answers over the stream. */

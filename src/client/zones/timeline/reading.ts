@@ -17,12 +17,7 @@ export function reading({ world, rpc, intents, run }: TimelineContext) {
       run("markRead", async () => {
         const lastReadMsgId = toMsgId(msgId);
         const state = world.tables.readStates.get(timelineId);
-        if (state) {
-          if (lastReadMsgId <= state.lastReadMsgId) return;
-          const isAll = lastReadMsgId >= timelineTail(world, timelineId);
-          const unreadCount = isAll ? 0 : state.unreadCount;
-          world.tables.readStates.setKey(timelineId, { ...state, lastReadMsgId, unreadCount });
-        }
+        if (state && lastReadMsgId <= state.lastReadMsgId) return;
         intents().reads.setMax(timelineId, lastReadMsgId);
       }),
 

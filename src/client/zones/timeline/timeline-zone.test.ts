@@ -64,6 +64,7 @@ beforeEach(() => {
   queue = new SendQueue({ send: () => new Promise(() => {}) });
   const take = vi.fn(async () => {});
   intents = createIntents(
+    world,
     new MemoryStorage(),
     { sendMarkRead: take, sendDraft: take, sendSetReactions: take },
     new OperationTelemetry(),

@@ -7,7 +7,6 @@ import { type MsgId, toOptionalMsgId } from "./msg-id";
 
 /** What happens while somebody writes: his draft is kept, and the others see him type. */
 export function writing({ world, rpc, intents, run }: TimelineContext) {
-  const { drafts } = world.tables;
   return {
     setTyping: (timelineId: string, kind = TypingKind.TEXT) =>
       run("setTyping", async (call) => {
@@ -22,21 +21,21 @@ export function writing({ world, rpc, intents, run }: TimelineContext) {
           text,
           replyToMsgId: toOptionalMsgId(replyToMsgId),
         });
-        drafts.setKey(timelineId, draft);
         intents().draftIntents.set(timelineId, draft);
       }),
 
     clearDraft: (timelineId: string) =>
       run("clearDraft", async () => {
         const draft = create(DraftSchema, { timelineId: uuidFromString(timelineId) });
-        drafts.delKey(timelineId);
         intents().draftIntents.set(timelineId, draft);
       }),
 
     sendDraft: (timelineId: string, draft: Draft) =>
       run("sendDraft", async (call) => {
-        if (draft.text?.text) await rpc.setDraft({ draft }, call);
+        const hasText = Boolean(draft.text?.text);
+        if (hasText) await rpc.setDraft({ draft }, call);
         else await rpc.clearDraft({ timelineId: uuidFromString(timelineId) }, call);
+        world.tables.drafts.own.hearAnswer(timelineId, hasText ? draft : undefined);
       }),
   };
 }
