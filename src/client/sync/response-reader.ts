@@ -54,7 +54,7 @@ export class ResponseReader {
   }
 
   #applyBatch({ stream, events, nextCursor }: SyncBatch): void {
-    const { book, telemetry } = this.#context;
+    const { world, hooks, book, telemetry } = this.#context;
     const ref = fromStreamKey(stream);
     if (!ref) return;
     const key = streamKeyString(ref);
@@ -74,11 +74,10 @@ export class ResponseReader {
           coreLog.debug("event dedup", key, sequence);
           continue;
         }
-        if (event) {
-          applySyncEvent(this.#context.world, event, this.#applierHooks);
-          this.#context.hooks.onEvent?.(event);
-        }
+        if (event) applySyncEvent(world, event, this.#applierHooks);
         if (book.desired.has(key)) book.lastSeq.set(key, seq);
+        // Last, so that nothing is applied twice when the listener fails.
+        if (event) hooks.onEvent?.(event);
       }
       if (nextCursor.length === 0 || !book.desired.has(key)) return;
       book.cursors.set(key, nextCursor);
