@@ -13,6 +13,11 @@ export type ApplierHandlers<Item> = {
   fail(error: unknown): void;
 };
 
+/** A place between the items, where somebody waits for those before it. */
+class Mark {
+  constructor(readonly reach: () => void) {}
+}
+
 /**
  * Applies what arrives in short slices, so that a long catch-up never holds up input or drawing:
  * idle → running: an item is pushed
@@ -22,9 +27,8 @@ export type ApplierHandlers<Item> = {
 export class BatchApplier<Item> {
   readonly #handlers: ApplierHandlers<Item>;
   readonly #clock: SyncClock;
-  #queue: Item[] = [];
+  #queue: (Item | Mark)[] = [];
   #waiters: (() => void)[] = [];
-  #idleWaiters: (() => void)[] = [];
   #isRunning = false;
   #isClosed = false;
 
@@ -49,17 +53,19 @@ export class BatchApplier<Item> {
     return new Promise((resolve) => this.#waiters.push(resolve));
   }
 
-  /** Resolves when everything is applied, or when nothing will be any more. */
-  whenIdle(): Promise<void> {
+  /**
+   * Resolves when everything pushed so far is applied and nothing that comes later, or when nothing
+   * will be any more.
+   */
+  caughtUp(): Promise<void> {
     if (!this.#isRunning || this.#isClosed) return Promise.resolve();
-    return new Promise((resolve) => this.#idleWaiters.push(resolve));
+    return new Promise((resolve) => this.#queue.push(new Mark(resolve)));
   }
 
   close(): void {
     this.#isClosed = true;
-    this.#queue = [];
+    for (const item of this.#queue.splice(0)) if (item instanceof Mark) item.reach();
     this.#releaseWaiters();
-    this.#releaseIdleWaiters();
   }
 
   async #run(): Promise<void> {
@@ -77,12 +83,14 @@ export class BatchApplier<Item> {
       this.#handlers.fail(error);
     }
     this.#isRunning = false;
-    this.#releaseIdleWaiters();
   }
 
   async #applySlice(startedAt: number): Promise<void> {
     while (!this.isEmpty) {
-      const waiting = this.#handlers.apply(this.#queue.shift() as Item);
+      const item = this.#queue.shift() as Item | Mark;
+      // Whoever waited here goes on during the pause behind the slice.
+      if (item instanceof Mark) return item.reach();
+      const waiting = this.#handlers.apply(item);
       if (waiting) {
         await waiting;
         return;
@@ -104,9 +112,5 @@ export class BatchApplier<Item> {
 
   #releaseWaiters(): void {
     for (const resolve of this.#waiters.splice(0)) resolve();
-  }
-
-  #releaseIdleWaiters(): void {
-    for (const resolve of this.#idleWaiters.splice(0)) resolve();
   }
 }

@@ -33,8 +33,9 @@ export class Channel {
     return this.#applier.isEmpty;
   }
 
-  whenIdle(): Promise<void> {
-    return this.#applier.whenIdle();
+  /** Resolves between what has arrived so far and what comes later. */
+  caughtUp(): Promise<void> {
+    return this.#applier.caughtUp();
   }
 
   send(kind: SyncRequestInit["kind"]): void {

@@ -40,17 +40,24 @@ export class ChatStreams {
         this.#follow(stream);
         const timelineId = uuidToString(chats.get(chatId)?.timelineId);
         if (timelineId !== null) await this.openTimeline(timelineId);
+        // What is written in a chat's call counts as unread in the chat, whether anybody opens it or not.
+        for (const id of this.#unfollowedTimelines(chatId)) await this.openTimeline(id);
       }),
     );
   }
 
+  /** The timelines of a chat that the world knows: its own and that of its call. */
+  timelinesOf(chatId: string): string[] {
+    const { chats, calls } = this.#context.world.tables;
+    const chat = chats.get(chatId);
+    const call = calls.get(uuidToString(chat?.callId) ?? "");
+    return [chat, call].map((owner) => uuidToString(owner?.timelineId)).filter((id) => id !== null);
+  }
+
   /** The line broke before a chat was open that the user had just got into. */
   get isMissingChats(): boolean {
-    const { world, book } = this.#context;
-    return [...world.tables.chats.values()].some((chat) => {
-      const timelineId = uuidToString(chat.timelineId);
-      return timelineId !== null && !book.follows(timelineStream(timelineId));
-    });
+    const { chats } = this.#context.world.tables;
+    return [...chats.keys()].some((chatId) => this.#unfollowedTimelines(chatId).length > 0);
   }
 
   /** Follows a timeline; its state is fetched once. */
@@ -82,12 +89,16 @@ export class ChatStreams {
 
   /** False when the chat was dropped before the answer came. */
   async fetchChat(chatId: string, operation: OperationHandle): Promise<boolean> {
-    const { world, book, sync, answerOf } = this.#context;
+    const { world, book, sync, answerOf, caughtUp } = this.#context;
+    const stream = chatStream(chatId);
+    const hasEvents = book.hasPlace(stream);
     const request = { chatId: uuidFromString(chatId) };
     const state = await answerOf(sync.getChatState(request, operation.options()));
+    // Who came or left before the answer is counted in it, and would be counted again behind it.
+    if (hasEvents) await caughtUp();
     if (!world.tables.chats.has(chatId)) return false;
     applyChatState(world, chatId, state);
-    book.adopt(chatStream(chatId), state.cursor);
+    book.adopt(stream, state.cursor);
     return true;
   }
 
@@ -96,15 +107,9 @@ export class ChatStreams {
     if (!this.#context.world.tables.chats.has(chatId)) this.#unfollow([chatStream(chatId)]);
   }
 
-  /** Stops following a chat that the world still knows, with its timeline and its call's. */
+  /** Stops following a chat that the world still knows, with its timelines. */
   unfollowChat(chatId: string): void {
-    const { chats, calls } = this.#context.world.tables;
-    const chat = chats.get(chatId);
-    const timelineIds = [
-      uuidToString(chat?.timelineId),
-      uuidToString(calls.get(uuidToString(chat?.callId) ?? "")?.timelineId),
-    ].filter((id) => id !== null);
-    this.#unfollow([chatStream(chatId), ...timelineIds.map(timelineStream)]);
+    this.#unfollow([chatStream(chatId), ...this.timelinesOf(chatId).map(timelineStream)]);
   }
 
   /** The user is no longer in this chat. */
@@ -118,6 +123,11 @@ export class ChatStreams {
     const { book, send } = this.#context;
     const places = streams.map((stream) => book.subscriptionOf(stream));
     send({ case: "subscribe", value: { streams: places } });
+  }
+
+  #unfollowedTimelines(chatId: string): string[] {
+    const { book } = this.#context;
+    return this.timelinesOf(chatId).filter((id) => !book.follows(timelineStream(id)));
   }
 
   #follow(stream: StreamRef): void {

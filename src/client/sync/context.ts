@@ -22,6 +22,9 @@ export type SyncContext = {
   send(kind: NonNullable<SyncRequestInit["kind"]>): boolean;
   /** Waits for an answer, and fails if the engine was stopped meanwhile: it is nobody's any more. */
   answerOf<Answer>(call: Promise<Answer>): Promise<Answer>;
-  /** Resolves when the events that have arrived are in the world; fails as `answerOf` does. */
+  /**
+   * Resolves when the events that have arrived are in the world, and none that come later; fails as
+   * `answerOf` does. What the stream itself waits for must not wait for this.
+   */
   caughtUp(): Promise<void>;
 };

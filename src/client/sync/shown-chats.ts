@@ -41,12 +41,11 @@ export class ShownChats {
 
   timelineRecovered(timelineId: string): void {
     const { world, hooks } = this.#context;
-    const { chats, calls } = world.tables;
-    const isShown = this.#shownIds().some((chatId) => {
-      const chat = chats.get(chatId);
-      const call = calls.get(uuidToString(chat?.callId) ?? "");
-      return [chat?.timelineId, call?.timelineId].some((id) => uuidToString(id) === timelineId);
-    });
+    const chatIds = [...world.tables.chats.keys()].filter((chatId) =>
+      this.#streams.timelinesOf(chatId).includes(timelineId),
+    );
+    // A guest, and whoever looks at a public chat, follows a timeline without being in its chat.
+    const isShown = chatIds.length === 0 || chatIds.some((id) => this.#shownIds().includes(id));
     if (isShown) hooks.onTimelineRecovered?.(timelineId);
   }
 }

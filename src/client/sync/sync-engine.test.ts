@@ -357,6 +357,32 @@ test("a chat joined again opens once, behind the events of having left it", asyn
   await engine.stop();
 });
 
+test("who comes into a chat while its state is on its way is counted once", async () => {
+  const busy = { ...clock, defer: (work: () => void) => void setTimeout(work, 10) };
+  engine = new SyncEngine({ world, sync, clock: busy });
+  await engine.start();
+  await pass(0);
+  const value = { participant: { userId: uuidFromString(other) } };
+  const joined = (seq: number) => ({
+    seq: BigInt(seq),
+    event: {
+      kind: {
+        case: "chat",
+        value: { chatId: chat.id, kind: { case: "participantJoined", value } },
+      },
+    } as const,
+  });
+  sync.chatState = () => ({ participantsCount: 12 });
+  sync.stream.sendEvents(inChat, [joined(1)]);
+  await pass(0);
+  const opening = engine.openChat(chatId);
+  await pass(0);
+  sync.stream.sendEvents(inChat, [joined(2)]);
+  await Promise.all([opening, pass(100)]);
+  expect(world.tables.participantsCount.get(chatId)).toBe(13);
+  await engine.stop();
+});
+
 test("who joins again while the first opening still runs gets the chat's state anew", async () => {
   sync.userState = () => ({ me: { id: uuidFromString(self) } });
   const onMembershipGranted = (id: string) => void engine.openChat(id).catch(() => {});
@@ -396,6 +422,23 @@ test("a chat that couldn't be opened because the line broke comes with the next 
   expect(sync.asked).toEqual(["user"]);
 });
 
+test("a chat that the user comes into is followed with the timeline of its call", async () => {
+  sync.userState = () => ({ me: { id: uuidFromString(self) } });
+  await engine.start();
+  await pass(0);
+  const ofCall = randomUuid();
+  const call = { id: uuidFromString(randomUuid()), timelineId: uuidFromString(ofCall) };
+  sync.chatState = () => ({ call });
+  world.tables.chats.setKey(chatId, create(ChatSchema, { ...chat, callId: call.id }));
+  await engine.openChat(chatId);
+  await pass(0);
+  expect(sync.stream.requests.slice(1)).toEqual([
+    `+chat:${chatId}[]`,
+    `+timeline:${timelineId}[]`,
+    `+timeline:${ofCall}[]`,
+  ]);
+});
+
 test("a timeline opened twice at once is asked for once, and goes on where the state ends", async () => {
   await engine.start();
   const strange = randomUuid();
@@ -432,13 +475,16 @@ test("a session renewed while the old one is being refused isn't waited for agai
   expect([engine.phase.get(), sync.streams.length]).toEqual([SyncPhase.Live, 2]);
 });
 
-test("what can't be applied comes again, and what was applied before it doesn't", async () => {
+test.each([
+  ["what can't be applied", () => vi.spyOn(world, "touchTimeline")],
+  ["what a listener failed at", () => hooks.onEvent],
+])("%s ends the stream, and nothing is applied twice", async (_, step) => {
   await engine.start();
   await pass(0);
-  hooks.onEvent
+  step()
     .mockImplementationOnce(() => {})
     .mockImplementationOnce(() => {
-      throw new Error("a screen broke");
+      throw new Error("broken");
     });
   sync.stream.sendEvents(inTimeline, [sent(1, 4), sent(2, 5)], "at 5");
   await pass(0);
@@ -447,7 +493,7 @@ test("what can't be applied comes again, and what was applied before it doesn't"
   expect(sync.stream.requests).toContain(`+timeline:${timelineId}[at 3]`);
   sync.stream.sendEvents(inTimeline, [sent(1, 4), sent(2, 5)], "at 5");
   await pass(0);
-  expect(hooks.onEvent).toHaveBeenCalledTimes(3);
+  expect(unread()).toBe(5);
 });
 
 test("an answer that comes after the stop is nobody's", async () => {

@@ -80,7 +80,7 @@ export class SyncEngine {
         return this.#channel !== null;
       },
       answerOf: (call) => this.#answerOf(call),
-      caughtUp: () => this.#answerOf(this.#channel?.whenIdle() ?? Promise.resolve()),
+      caughtUp: () => this.#answerOf(this.#channel?.caughtUp() ?? Promise.resolve()),
     };
     this.#bootstrap = new Bootstrap(this.#context, options.storage ?? new MemoryCursorStore());
     this.#streams = new ChatStreams(this.#context);
@@ -271,12 +271,8 @@ export class SyncEngine {
   }
 
   #timelineRecovered(timelineId: string): void {
-    if (this.#guest) {
-      // His one timeline is always on screen, and no chat says so.
-      this.#context.hooks.onTimelineRecovered?.(timelineId);
-      return;
-    }
     this.#shown.timelineRecovered(timelineId);
+    if (this.#guest) return;
     // No event will count the messages that were missed: the next state does.
     this.#bootstrap.require("on top");
     if (this.#channel) this.#refreshIfNeeded(this.#channel);
