@@ -110,7 +110,16 @@ test("topics belong to everybody in their forum, and go with it", async () => {
   expect(await outcomeOf(say(late, tools, "a hammer"))).toBe("done");
   const device = new TestReader(service, late);
   const leave = () => service.as(late).chat.leaveChat({ chatId: forum.id });
-  const left = kindsOf(await eventsDuring(service, late, leave));
+  let told: unknown;
+  const left = kindsOf(
+    await eventsDuring(service, late, async () => {
+      told = await eventsDuring(service, oleg, leave);
+    }),
+  );
+  // Oleg's devices are switched off, and find it when they come back.
+  expect(told).toMatchObject([
+    { case: "readStateUpdated", value: { readState: { unreadCount: 0 } } },
+  ]);
   expect(left).toEqual(["membershipRevoked", "membershipRevoked", "membershipRevoked"]);
   device.close();
 

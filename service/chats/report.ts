@@ -20,6 +20,7 @@ export function report(
   const timelineId = idText(chat.timelineId);
   for (const memberId of memberIds(tx, chat)) {
     moveMark(tx, memberId, timelineId, Number(msgId));
-    if (tx.live.isConnected(memberId)) tellReadState(tx, memberId, timelineId);
+    // Also whoever isn't connected now: his devices count, but can't know that this is read.
+    tellReadState(tx, memberId, timelineId);
   }
 }
