@@ -38,6 +38,8 @@ export class WsTransport {
   readonly #options: WsTransportOptions;
   readonly #backoff: { initialMs: number; maxMs: number };
   readonly #run: RpcStep;
+  /** Calls of one request that wait for their answer. */
+  readonly #unanswered = new Set<Promise<unknown>>();
   #multiplexer: WsMultiplexer;
   #redials = 0;
   #redialTimer: ReturnType<typeof setTimeout> | undefined;
@@ -62,7 +64,20 @@ export class WsTransport {
     const message = messageOf(method, request);
     const header = { ...headers };
     const call: RpcCall = { stream: false, method, header, message, signal, timeoutMs };
-    return (await this.#run(call)) as UnaryResult;
+    const answer = this.#run(call);
+    this.#unanswered.add(answer);
+    try {
+      return (await answer) as UnaryResult;
+    } finally {
+      this.#unanswered.delete(answer);
+    }
+  }
+
+  /** Resolves when no call of one request waits for its answer. False if none did. */
+  async allAnswered(): Promise<boolean> {
+    const isWaiting = this.#unanswered.size > 0;
+    while (this.#unanswered.size > 0) await Promise.allSettled(this.#unanswered);
+    return isWaiting;
   }
 
   /** Resolves as soon as the stream is open. */

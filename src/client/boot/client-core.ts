@@ -108,6 +108,14 @@ export class ClientCore {
     this.intents = createIntents(world, this.storage, this.zones.timeline, telemetry);
   }
 
+  /** Resolves when everything that was asked for is answered and written. False if nothing was. */
+  async allAnswered(): Promise<boolean> {
+    const wasWaiting = await this.#transport.allAnswered();
+    // Whoever asked has his turn before.
+    await new Promise((resolve) => setTimeout(resolve));
+    return wasWaiting;
+  }
+
   /** Something changed for the better: whatever waits tries again. */
   kick(): void {
     this.queue.kick();

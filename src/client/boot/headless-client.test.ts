@@ -4,6 +4,7 @@ import { NewsPostSchema } from "@proto/ulmera/v1/domain/news_pb";
 import { FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { SyncService } from "@proto/ulmera/v1/events/service_pb";
+import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { HistoryDirection, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
@@ -17,6 +18,7 @@ import { startTestService, type TestService, type TestUser } from "../../../serv
 import { openBackend } from "../cache/open-backend";
 import { openOfflineCache } from "../cache/open-offline-cache";
 import { cacheLayout } from "../cache/persisted-world";
+import { Browser, TestTab } from "../sync/testing/test-tab";
 import { FakeLocks } from "../tabs/testing/fake-locks";
 import { World } from "../world/world";
 import { NewsZone } from "../zones/news-zone";
@@ -177,6 +179,27 @@ test("a chat opened before the first answer shows what was changed meanwhile", a
   await next.client.timeline.open(timelineId);
   answer();
   await vi.waitFor(() => expect(textsIn(next)).toEqual(["corrected"]));
+});
+
+test("an answer to the last master leaves nothing behind that the next one doesn't know", async () => {
+  const oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  const group = { kind: ChatKind.GROUP, title: "Attic", handle: "attic_people" };
+  const { id: chatId } = (await service.as(oleg).chat.createChat(group)).chat as Chat;
+  const attic = uuidToString(chatId) as string;
+  const browser = new Browser(anna, service.tokenOf(anna), service.url);
+  const [slow, quick] = [new TestTab(browser, [], 400), new TestTab(browser, [], 0)];
+  const knowsAttic = ({ client }: TestTab<TestUser>) => client.stores.chats.has(attic);
+  await slow.start();
+  await quick.start();
+  const joined = slow.client.chats.join(attic).catch(() => {});
+  await vi.waitFor(() => expect(service.calls(ChatService.method.joinChat)).toHaveLength(1));
+  void slow.loseRole();
+  await vi.waitFor(() => expect(knowsAttic(quick)).toBe(true));
+  await service.as(anna).chat.leaveChat({ chatId });
+  await vi.waitFor(() => expect(knowsAttic(quick)).toBe(false));
+  await joined;
+  await vi.waitFor(() => expect(knowsAttic(slow)).toBe(false));
+  for (const { client } of [slow, quick]) await client.stop();
 });
 
 test("a newer build takes the work over, with all that isn't done", async () => {

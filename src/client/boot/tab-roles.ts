@@ -172,8 +172,17 @@ export class TabRoles {
     const { core, screen, registry, ask, role, onNewMaster } = this.#options;
     const { intents, places } = core;
     links.bridge.start(TabRole.Slave, registry);
-    places.beginCopy();
-    this.#mirror(TabRole.Slave, links, screen.ofMaster);
+    const copy = () => {
+      places.beginCopy();
+      return this.#mirror(TabRole.Slave, links, screen.ofMaster);
+    };
+    const stopCopying = copy();
+    // What this tab asked for as the master may be answered now, and nobody corrects it later.
+    void core.allAnswered().then((wasWaiting) => {
+      if (!wasWaiting || !isCurrent()) return;
+      stopCopying();
+      copy();
+    });
     role.set(TabRole.Slave);
     void ask("restoreMessages");
     for (const kind of ["reads", "draftIntents", "reactionIntents"] as const) {
@@ -192,7 +201,7 @@ export class TabRoles {
     { mirror: channel, tabId }: TabLinks,
     work: ShownWork,
     onDone = () => {},
-  ): void {
+  ): Unsubscribe {
     const { core, focusOfTabs } = this.#options;
     const { world, places, untoldNews } = core;
     const more = { focusOfTabs, places: places.table, untoldNews };
@@ -201,6 +210,8 @@ export class TabRoles {
       places.copied();
       onDone();
     };
-    this.#ends.push(startStoreMirror(role, { stores, channel, tabId, onCopied }));
+    const stop = startStoreMirror(role, { stores, channel, tabId, onCopied });
+    this.#ends.push(stop);
+    return stop;
   }
 }
