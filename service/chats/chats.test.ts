@@ -79,10 +79,13 @@ test("who leaves and comes back starts at the last message", async () => {
   expect(kindsOf(left)).toEqual(["membershipRevoked"]);
   expect(await chatsOf(oleg)).not.toContain(idText(chatId));
   await say(anna, chat, "while he was away");
+  const call = service.engine.tables.calls.get(idText(chat.callId));
+  await say(anna, { ...chat, timelineId: call?.timelineId }, "and in the call");
   const back = await eventsDuring(service, oleg, () => service.as(oleg).chat.joinChat({ chatId }));
   expect(back).toMatchObject([
     { case: "membershipGranted", value: { chat: { title: "Launch" } } },
     { case: "readStateUpdated", value: { readState: { unreadCount: 0 } } },
+    { case: "readStateUpdated", value: { readState: { unreadCount: 0, lastReadMsgId: 1n } } },
   ]);
   const { myChatSettings } = await service.as(oleg).sync.getUserState({});
   expect(myChatSettings).toEqual([]);

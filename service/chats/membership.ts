@@ -60,10 +60,14 @@ export function getIn(tx: Transaction, chat: Chat, userId: string): ChatParticip
 /** What a member's devices hear when a chat, or a new topic of his forum, becomes his. */
 export function startFollowing(tx: Transaction, chat: Chat, userId: string): void {
   const timelineId = idText(chat.timelineId);
-  const last = tx.tables.timelines.get(timelineId)?.lastMsgId ?? 0n;
-  moveMark(tx, userId, timelineId, Number(last));
+  const readAll = (id: string) =>
+    moveMark(tx, userId, id, Number(tx.tables.timelines.get(id)?.lastMsgId ?? 0n));
+  readAll(timelineId);
   tx.toUser(userId, { case: "membershipGranted", value: { chat } });
   tellReadState(tx, userId, timelineId);
+  const call = tx.tables.calls.get(idText(chat.callId));
+  const ofCall = idText(call?.timelineId);
+  if (readAll(ofCall)) tellReadState(tx, userId, ofCall);
 }
 
 /** Ends a membership: the chat, and a forum's topics before it, leave the person's devices. */

@@ -1,4 +1,5 @@
 import { create } from "@bufbuild/protobuf";
+import { CallRoomSchema } from "@proto/ulmera/v1/domain/call_pb";
 import { ChatKind, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { ChatEventSchema, EventRsvpSchema } from "@proto/ulmera/v1/domain/event_pb";
 import { MediaFileSchema } from "@proto/ulmera/v1/domain/media_pb";
@@ -20,7 +21,12 @@ beforeEach(() => {
   world = new World();
 });
 
-const [a, b, c] = Array.from({ length: 3 }, randomUuid).sort() as [string, string, string];
+const [a, b, c, d] = Array.from({ length: 4 }, randomUuid).sort() as [
+  string,
+  string,
+  string,
+  string,
+];
 const bundleWithUser = (displayName: string) =>
   create(EntityBundleSchema, {
     users: [create(UserSchema, { id: uuidFromString(a), displayName })],
@@ -48,9 +54,11 @@ test("a file's access token survives an update that brings none", () => {
 
 test("dropping a chat takes its timeline and events along, with every answer to them", () => {
   const id = uuidFromString(a);
-  const chat = create(ChatSchema, { id, kind: ChatKind.GROUP, timelineId: uuidFromString(b) });
+  const [timelineId, callId, ofCall] = [b, c, d].map(uuidFromString);
+  const chat = create(ChatSchema, { id, kind: ChatKind.GROUP, timelineId, callId });
   world.tables.chats.setKey(a, chat);
-  world.tables.windows.setKey(b, emptyWindow());
+  world.tables.calls.setKey(c, create(CallRoomSchema, { id: callId, timelineId: ofCall }));
+  for (const key of [b, d]) world.tables.windows.setKey(key, emptyWindow());
   world.tables.events.setKey(c, create(ChatEventSchema, { id: uuidFromString(c), chatId: id }));
   for (const key of [rsvpKey(c), rsvpKey(c, 5n)]) {
     world.tables.myRsvps.setKey(key, create(EventRsvpSchema));

@@ -170,6 +170,8 @@ export class World {
     if (timelineId !== null) this.dropTimeline(timelineId);
     const callId = uuidToString(chat?.callId);
     if (callId !== null) {
+      const ofCall = uuidToString(tables.calls.get(callId)?.timelineId);
+      if (ofCall !== null) this.dropTimeline(ofCall);
       tables.calls.delKey(callId);
       tables.callParticipants.delKey(callId);
     }
