@@ -20,7 +20,7 @@ import { Browser, TestTab } from "./sync/testing/test-tab";
 /** One new seed and those that failed once. To try others: SEEDS=1,2,3 npx vitest run random-sync */
 const seeds = process.env.SEEDS?.split(",").map(Number) ?? [
   Date.now() % 1_000_000,
-  ...[18, 38, 320, 606, 791, 1073, 1084, 4038, 7005, 7033],
+  ...[18, 38, 320, 606, 791, 1073, 1084, 4038, 7005, 7033, 9154, 9241, 30027],
 ];
 const STEPS = 150;
 /** With these a timeline fits into one page, so that every client loads it whole. */
@@ -95,23 +95,25 @@ async function truthOf(user: TestUser, timelineId: string) {
     direction: HistoryDirection.BEFORE,
     limit: 100,
   });
-  const { myReadStates } = await stateOf(user);
+  const { myReadStates, myDrafts } = await stateOf(user);
   const isHere = (row: { timelineId?: Uuid }) => uuidToString(row.timelineId) === timelineId;
   return {
     messages: messages.map(wordsOf),
     reactions: reactions.map(({ msgId, emojis }) => `${msgId} ${emojis}`).sort(),
     read: wordsOfRead(myReadStates.find(isHere)),
+    draft: myDrafts.find(isHere)?.text?.text,
   };
 }
 
 /** The same of a client. */
 function viewOf(client: HeadlessClient, timelineId: string) {
-  const { windows, readStates } = client.stores;
+  const { windows, readStates, drafts } = client.stores;
   const reactions = [...(windows.get(timelineId)?.reactions.values() ?? [])];
   return {
     messages: messagesOf(client, timelineId).map(wordsOf),
     reactions: reactions.map(({ msgId, emojis }) => `${msgId} ${emojis}`).sort(),
     read: wordsOfRead(readStates.get(timelineId)),
+    draft: drafts.get(timelineId)?.text?.text,
   };
 }
 
@@ -141,6 +143,8 @@ function mishapsOf(random: Random, failing: readonly DescMethod[]): ((tab: Tab) 
 const timelineMethods: readonly DescMethod[] = [
   TimelineService.method.sendMessage,
   TimelineService.method.setReactions,
+  TimelineService.method.setDraft,
+  TimelineService.method.clearDraft,
   TimelineService.method.markRead,
   TimelineService.method.getHistory,
   SyncService.method.getUserState,
@@ -179,6 +183,8 @@ function actionsOf(random: Random): Action[] {
       const emojis = random(3) > 0 ? [["👍", "🔥"][random(2)] as string] : [];
       return timeline.setReactions(timelineId, msgId, emojis);
     }),
+    ({ client }, timelineId) => client.timeline.setDraft(timelineId, word()),
+    ({ client }, timelineId) => client.timeline.clearDraft(timelineId),
     toMessage((timeline, timelineId, msgId) => timeline.edit(timelineId, msgId, word()), true),
     toMessage((timeline, timelineId, msgId) => timeline.delete(timelineId, [msgId]), true),
     toMessage((timeline, timelineId, msgId) => timeline.markRead(timelineId, msgId)),
