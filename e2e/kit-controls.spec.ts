@@ -123,9 +123,10 @@ test("a list of values is chosen from by keyboard", async ({ page }) => {
   const trigger = section(page, "Select").getByRole("combobox").first();
   await trigger.focus();
   await page.keyboard.press("Enter");
-  // The list takes the focus a moment after it opens.
+  // The focus moves a moment after the list opens, and after each key.
   await expect(page.getByRole("option", { name: "Lantern launch" })).toBeFocused();
   await page.keyboard.press("ArrowDown");
+  await expect(page.getByRole("option", { name: "Studio North" })).toBeFocused();
   await page.keyboard.press("Enter");
   await expect(trigger).toHaveText("Studio North");
   await expect(trigger).toBeFocused();

@@ -149,6 +149,13 @@ test("a question is answered by every way out", async ({ browser }) => {
   }
 });
 
+/** In a menu the focus moves a moment after the key. */
+async function moveFocus(page: Page, key: string): Promise<void> {
+  const focused = await page.evaluateHandle(() => document.activeElement);
+  await page.keyboard.press(key);
+  await page.waitForFunction((before) => document.activeElement !== before, focused);
+}
+
 test("the keyboard alone opens, uses and leaves every overlay", async ({ browser }) => {
   const page = await openKit(browser, { viewport: { width: 1280, height: 900 } });
   const opener = button(page, "Action menu");
@@ -158,7 +165,7 @@ test("the keyboard alone opens, uses and leaves every overlay", async ({ browser
   await expect(page.getByRole("menuitem", { name: "Mark as read" })).toBeFocused();
   // Free content is a stop on the way, and its control answers to the other arrow keys.
   const volume = page.getByRole("slider", { name: "Volume" }).last();
-  for (let step = 0; step < 6; step++) await page.keyboard.press("ArrowDown");
+  for (let step = 0; step < 6; step++) await moveFocus(page, "ArrowDown");
   await expect(volume).toBeFocused();
   await page.keyboard.press("ArrowRight");
   await expect(volume).toHaveAttribute("aria-valuenow", "61");
