@@ -102,6 +102,18 @@ test("what the user opens is a step, and what he closes is a step back", async (
   expect(page.shown).toBe("/chats");
 });
 
+test("an address that was written over a layer stays when the layer is left", async () => {
+  const page = await open("/chats");
+  page.show("/chats?settings");
+  await rest();
+  page.show("/chats");
+  page.entries[page.at] = "/chats?settings";
+  await rest();
+  page.sync.onUncovered("/chats?settings");
+  await rest();
+  expect([page.url, page.shown]).toEqual(["/chats", "/chats"]);
+});
+
 test("what follows at once belongs to the same step", async () => {
   const page = await open("/chats");
   page.show("/chat/5");

@@ -19,6 +19,11 @@ type Screen = {
 export type RouterSync = {
   /** The browser is at this address, at this place in its history. */
   onLocation(url: string, historyIndex: number): void;
+  /**
+   * The browser left a layer, an entry of its own at the same place: below it stands the address from
+   * before the layer, and what was written since is gone.
+   */
+  onUncovered(url: string): void;
   /** Something changed on the screen. */
   sync(): void;
 };
@@ -103,6 +108,10 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
         navigate(url, false);
       }
       void apply(url);
+    },
+    onUncovered(url) {
+      // Steps of ours that are on their way bring the right address.
+      if (current !== null && url !== current && echoes.length === 0) navigate(current, true);
     },
     sync,
   };

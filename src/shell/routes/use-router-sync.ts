@@ -54,7 +54,7 @@ function historyIndex(): number {
 }
 
 function report({ state }: AppRouter): void {
-  const { location, navigation, matches } = state;
+  const { location, navigation, matches, historyAction } = state;
   // The router tells of other pages before it draws them, and of those still on their way.
   if (navigation.state !== "idle" || matches.at(-1)?.route.id !== APP_ROUTE_ID) return;
   const { pathname, search, key } = location;
@@ -63,8 +63,10 @@ function report({ state }: AppRouter): void {
   const entry = `${index} ${key} ${pathname}${search}`;
   if (entry === reported) return;
   reported = entry;
+  const isUncovered = historyAction === "POP" && index === lastIndex;
   lastIndex = index;
-  routerSync.onLocation(pathname + search, index);
+  if (isUncovered) routerSync.onUncovered(pathname + search);
+  else routerSync.onLocation(pathname + search, index);
 }
 
 let isSyncPending = false;
