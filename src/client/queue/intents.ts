@@ -12,7 +12,7 @@ import { type Codec, jsonCodec, protoCodec } from "../cache/codecs";
 import type { CacheStorage } from "../cache/storage";
 import { timelineTail } from "../world/appliers/messages";
 import type { OwnChange, OwnChanges } from "../world/own-changes";
-import { fromReactionKey } from "../world/own-reactions";
+import { fromReactionKey, reactionRow } from "../world/own-reactions";
 import type { World } from "../world/world";
 import { IntentQueue, type IntentScreen } from "./intent-queue";
 
@@ -103,5 +103,5 @@ function reactWith(world: World, key: string, emojis: readonly string[]): OwnCha
     // The latest people are shown first.
     updatedAtMs: BigInt(Date.now()),
   });
-  return () => (emojis.length > 0 ? reaction : undefined);
+  return () => reactionRow(reaction);
 }

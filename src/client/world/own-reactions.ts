@@ -1,5 +1,6 @@
 import type { Reaction } from "@proto/ulmera/v1/domain/timeline_pb";
 import { OwnChanges } from "./own-changes";
+import { withEntry } from "./timeline-window";
 import type { World } from "./world";
 
 export const reactionKey = (timelineId: string, msgId: bigint): string => `${timelineId}:${msgId}`;
@@ -8,6 +9,10 @@ export function fromReactionKey(key: string): { timelineId: string; msgId: bigin
   const colon = key.lastIndexOf(":");
   return { timelineId: key.slice(0, colon), msgId: BigInt(key.slice(colon + 1)) };
 }
+
+/** Whoever took back his last emoji has no reaction any more. */
+export const reactionRow = (reaction: Reaction): Reaction | undefined =>
+  reaction.emojis.length > 0 ? reaction : undefined;
 
 /** The user's own reactions, by `reactionKey`, as the windows show them. */
 export const ownReactions = ({
@@ -19,14 +24,10 @@ export const ownReactions = ({
       const { timelineId, msgId } = fromReactionKey(key);
       return windows.get(timelineId)?.reactions.get(`${msgId}:${selfId.get()}`);
     },
-    write(key, row) {
-      const { timelineId, msgId } = fromReactionKey(key);
+    write(ownKey, row) {
+      const { timelineId, msgId } = fromReactionKey(ownKey);
       const window = windows.get(timelineId);
-      const entry = `${msgId}:${selfId.get()}`;
-      if (!window || window.reactions.get(entry) === row) return;
-      const reactions = new Map(window.reactions);
-      if (row) reactions.set(entry, row);
-      else reactions.delete(entry);
-      windows.setKey(timelineId, { ...window, reactions });
+      const key = `${msgId}:${selfId.get()}`;
+      if (window) windows.setKey(timelineId, withEntry(window, "reactions", key, row));
     },
   });

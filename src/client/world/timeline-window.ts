@@ -48,6 +48,26 @@ export const emptyWindow = (): TimelineWindow => ({
   hasOlder: true,
 });
 
+export type WindowMapName = "reactions" | "polls" | "todos" | "threadMetas" | "myPollVotes";
+/** The map, the key in it, and what is to stand there; undefined for nothing. */
+export type WindowEntry<Name extends WindowMapName> = [
+  name: Name,
+  key: string,
+  row: (TimelineWindow[Name] extends ReadonlyMap<string, infer Row> ? Row : never) | undefined,
+];
+
+/** The window with one entry of one of its maps changed; the other maps stay the same. */
+export function withEntry<Name extends WindowMapName>(
+  window: TimelineWindow,
+  ...[name, key, row]: WindowEntry<Name>
+): TimelineWindow {
+  if (window[name].get(key) === row) return window;
+  const changed = new Map<string, unknown>(window[name]);
+  if (row === undefined) changed.delete(key);
+  else changed.set(key, row);
+  return { ...window, [name]: changed };
+}
+
 /** The window with its derived fields recomputed for the timeline's last message id. */
 export function refreshWindowView(window: TimelineWindow, lastMsgId: bigint): TimelineWindow {
   const active = Math.max(0, Math.min(window.active, window.slices.length - 1));

@@ -61,8 +61,8 @@ const replyKeyboardCodec: Codec<ReplyKeyboardEntry> = {
 
 /**
  * Every table of the world; reset, cache, mirror and the screens' read access walk this list. The
- * persisted ones stand first, in the order in which a start brings them back: what the chat list
- * shows before the rest. Keys are ids as text; of what, says the comment where it isn't the row's.
+ * persisted ones stand first, in the order in which a start brings them back, the windows after all
+ * others: what the chat list shows before the rest. Keys are ids as text; of what, says the comment where it isn't the row's.
  */
 export const worldTables = {
   chats: persisted(protoCodec(ChatSchema)),

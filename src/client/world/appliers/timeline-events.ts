@@ -1,8 +1,13 @@
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TimelineStreamEvent } from "@proto/ulmera/v1/events/events_pb";
 import { uuidToString } from "@/schema/ids";
-import { reactionKey } from "../own-reactions";
-import { mapWindowMessage, type TimelineWindow } from "../timeline-window";
+import { reactionKey, reactionRow } from "../own-reactions";
+import {
+  mapWindowMessage,
+  type WindowEntry,
+  type WindowMapName,
+  withEntry,
+} from "../timeline-window";
 import type { World } from "../world";
 import { type ApplierHooks, type Effects, runEffect } from "./effects";
 import {
@@ -60,7 +65,7 @@ const effects: Effects<TimelineStreamEvent, Scope> = {
   reactionsUpdated({ reaction }, scope) {
     const userId = uuidToString(reaction?.userId);
     if (!reaction || userId === null) return;
-    const row = reaction.emojis.length > 0 ? reaction : undefined;
+    const row = reactionRow(reaction);
     if (isSelf(scope, reaction.userId)) {
       scope.world.ownReactions.hear(reactionKey(scope.timelineId, reaction.msgId), row);
     } else setEntry(scope, "reactions", `${reaction.msgId}:${userId}`, row);
@@ -91,25 +96,7 @@ const effects: Effects<TimelineStreamEvent, Scope> = {
 const isSelf = ({ world }: Scope, userId: Uuid | undefined): boolean =>
   uuidToString(userId) === world.selfId.get();
 
-type EntryMaps = Pick<
-  TimelineWindow,
-  "reactions" | "polls" | "todos" | "threadMetas" | "myPollVotes"
->;
-type EntryOf<Name extends keyof EntryMaps> =
-  EntryMaps[Name] extends ReadonlyMap<string, infer Row> ? Row : never;
-
-/** Changes one entry of one of the window's maps, or removes it; the other maps stay the same. */
-function setEntry<Name extends keyof EntryMaps>(
+const setEntry = <Name extends WindowMapName>(
   { world, timelineId }: Scope,
-  name: Name,
-  key: string,
-  row: EntryOf<Name> | undefined,
-): void {
-  updateWindow(world, timelineId, (window) => {
-    if (window[name].get(key) === row) return window;
-    const changed = new Map<string, unknown>(window[name]);
-    if (row === undefined) changed.delete(key);
-    else changed.set(key, row);
-    return { ...window, [name]: changed };
-  });
-}
+  ...entry: WindowEntry<Name>
+): void => updateWindow(world, timelineId, (window) => withEntry(window, ...entry));

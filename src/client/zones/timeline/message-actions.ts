@@ -5,7 +5,7 @@ import type {
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { applyMessageToTimeline, timelineTail, updateWindow } from "../../world/appliers/messages";
-import { reactionKey } from "../../world/own-reactions";
+import { reactionKey, reactionRow } from "../../world/own-reactions";
 import { mapWindowMessage } from "../../world/timeline-window";
 import { absorbChat } from "../answers";
 import type { TimelineContext } from "./context";
@@ -84,8 +84,7 @@ export function messageActions({ world, rpc, intents, run }: TimelineContext) {
         const request = { timelineId: uuidFromString(timelineId), msgId, emojis: [...emojis] };
         const { reaction } = await rpc.setReactions(request, call);
         if (!reaction) return;
-        const row = reaction.emojis.length > 0 ? reaction : undefined;
-        world.ownReactions.hearAnswer(reactionKey(timelineId, msgId), row);
+        world.ownReactions.hearAnswer(reactionKey(timelineId, msgId), reactionRow(reaction));
       }),
 
     /** A button or a choice under a bot's message; the bot answers over the stream. */
