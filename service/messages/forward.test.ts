@@ -5,8 +5,8 @@ import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { randomUuid } from "@/wire/ids";
 import { idOf, idText } from "../core/ids";
-import { startTestService, type TestService, type TestUser } from "../testing";
-import { Scene, to } from "./test-scene";
+import type { TestService, TestUser } from "../testing";
+import { type Scene, startScene, to } from "./test-scene";
 
 let service: TestService;
 let scene: Scene;
@@ -15,10 +15,7 @@ let oleg: TestUser;
 let emily: TestUser;
 
 beforeAll(async () => {
-  service = await startTestService();
-  scene = new Scene(service);
-  anna = await service.createUser({ name: "Anna", handle: "anna" });
-  oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  ({ service, scene, anna, oleg } = await startScene());
   emily = await service.createUser({ name: "Emily", handle: "emily_r" });
 });
 afterAll(() => service.stop());

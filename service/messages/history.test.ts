@@ -3,9 +3,9 @@ import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { HistoryDirection } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { idText } from "../core/ids";
-import { startTestService, type TestService, type TestUser } from "../testing";
+import type { TestService, TestUser } from "../testing";
 import { postMessage } from "./post";
-import { Scene, to } from "./test-scene";
+import { type Scene, startScene, to } from "./test-scene";
 
 let service: TestService;
 let scene: Scene;
@@ -13,10 +13,7 @@ let anna: TestUser;
 let oleg: TestUser;
 
 beforeAll(async () => {
-  service = await startTestService();
-  scene = new Scene(service);
-  anna = await service.createUser({ name: "Anna", handle: "anna" });
-  oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  ({ service, scene, anna, oleg } = await startScene());
 });
 afterAll(() => service.stop());
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { getOut } from "../chats/membership";
 import { idText } from "../core/ids";
-import { startTestService, type TestService, type TestUser } from "../testing";
-import { Scene, to } from "./test-scene";
+import type { TestService, TestUser } from "../testing";
+import { type Scene, startScene, to } from "./test-scene";
 
 let service: TestService;
 let scene: Scene;
@@ -10,10 +10,7 @@ let anna: TestUser;
 let oleg: TestUser;
 
 beforeEach(async () => {
-  service = await startTestService();
-  scene = new Scene(service);
-  anna = await service.createUser({ name: "Anna", handle: "anna" });
-  oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  ({ service, scene, anna, oleg } = await startScene());
 });
 afterEach(() => service.stop());
 

@@ -3,8 +3,8 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { timelineStream, USER_STREAM } from "@/wire/ids";
 import { idOf, idText } from "../core/ids";
 import { TestReader } from "../sync/test-reader";
-import { startTestService, type TestService, type TestUser } from "../testing";
-import { Scene, to } from "./test-scene";
+import type { TestService, TestUser } from "../testing";
+import { type Scene, startScene, to } from "./test-scene";
 
 let service: TestService;
 let scene: Scene;
@@ -12,10 +12,7 @@ let anna: TestUser;
 let oleg: TestUser;
 
 beforeAll(async () => {
-  service = await startTestService();
-  scene = new Scene(service);
-  anna = await service.createUser({ name: "Anna", handle: "anna" });
-  oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  ({ service, scene, anna, oleg } = await startScene());
 });
 afterAll(() => service.stop());
 

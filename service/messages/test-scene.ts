@@ -6,7 +6,7 @@ import { randomUuid } from "@/wire/ids";
 import { getIn, makeChat } from "../chats/membership";
 import { idOf, idText } from "../core/ids";
 import { userLog } from "../core/transaction";
-import type { TestService, TestUser } from "../testing";
+import { startTestService, type TestService, type TestUser } from "../testing";
 
 /** What tests of messages arrange and look at, beside the calls themselves. */
 export class Scene {
@@ -53,6 +53,14 @@ export class Scene {
       .read(log, after, 10_000)
       .flatMap(({ event }) => event.kind.value?.kind ?? []);
   }
+}
+
+/** A service with two people who can write to each other. */
+export async function startScene() {
+  const service = await startTestService();
+  const anna = await service.createUser({ name: "Anna", handle: "anna" });
+  const oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  return { service, scene: new Scene(service), anna, oleg };
 }
 
 /** Where a message goes and a new random id. */

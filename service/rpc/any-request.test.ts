@@ -13,9 +13,9 @@ import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { makeCommunity } from "../chats/test-tools";
 import { idOf } from "../core/ids";
-import { Scene, to } from "../messages/test-scene";
+import { startScene, to } from "../messages/test-scene";
 import { randomFrom } from "../seed/random";
-import { startTestService, type TestService } from "../testing";
+import type { TestService } from "../testing";
 
 const REQUESTS = 3000;
 /** To see a failure again: SEED=1234 npx vitest run any-request */
@@ -131,10 +131,7 @@ class Requests {
 }
 
 test(`whatever is asked, the answer is a result or a refusal (seed ${seed})`, async () => {
-  const service = await startTestService();
-  const scene = new Scene(service);
-  const anna = await service.createUser({ name: "Anna", handle: "anna" });
-  const oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  const { service, scene, anna, oleg } = await startScene();
   await makeCommunity(service, anna, [oleg], { kind: ChatKind.FORUM });
   const { timelineId } = await makeCommunity(service, oleg, [anna], { handle: "open_house" });
   const poll = { question: { text: "When?" }, options: [{ text: "Now" }, { text: "Later" }] };

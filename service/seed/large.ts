@@ -96,7 +96,8 @@ export function storeLarge(engine: Engine): void {
 
 type Line = { sender: string; text: string; replyTo?: number };
 
-function writeMessages(
+/** Fills an empty chat. Its members have read all but the last ones. */
+export function writeMessages(
   tx: Transaction,
   { id, timelineId }: Chat,
   count: number,
