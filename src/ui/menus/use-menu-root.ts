@@ -9,7 +9,7 @@ export type MenuRootProps = {
 };
 
 /** What a menu tells its parts. */
-export type SheetState = { isSheet: boolean; setOpen: (open: boolean) => void };
+type SheetState = { isSheet: boolean; setOpen: (open: boolean) => void };
 
 const popup: SheetState = { isSheet: false, setOpen: () => {} };
 export const DropdownSheetContext = createContext(popup);
