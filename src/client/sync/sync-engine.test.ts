@@ -230,18 +230,24 @@ test("a guest's history is loaded again when its place in the stream was lost", 
   expect(hooks.onTimelineRecovered.mock.calls).toEqual([[timelineId]]);
 });
 
-test("a timeline recovered behind the state that counts its messages needs another state", async () => {
-  await engine.start();
-  await engine.openChat(chatId);
-  let recover = () => {};
+/** The timeline's place in the stream is lost. Its new state comes when the given function is called. */
+async function beginRecovery(): Promise<() => void> {
+  let answer = () => {};
   vi.spyOn(sync, "getTimelineState").mockImplementationOnce(
     () =>
       new Promise((resolve) => {
-        recover = () => resolve(create(GetTimelineStateResponseSchema));
+        answer = () => resolve(create(GetTimelineStateResponseSchema));
       }),
   );
   sync.stream.refuse(inTimeline, "cursorExpired");
   await pass(0);
+  return () => answer();
+}
+
+test("a timeline recovered behind the state that counts its messages needs another state", async () => {
+  await engine.start();
+  await engine.openChat(chatId);
+  const recover = await beginRecovery();
   // A chat that isn't followed yet makes the next stream begin with a state.
   const fresh = { ...chat, id: uuidFromString(other), timelineId: uuidFromString(self) };
   world.tables.chats.setKey(other, create(ChatSchema, fresh));
@@ -273,15 +279,7 @@ test.each(["waits", "is done"])(
 test("a recovery that a new beginning overtook leaves the new history alone", async () => {
   await engine.start();
   await engine.openChat(chatId);
-  let answer = () => {};
-  vi.spyOn(sync, "getTimelineState").mockImplementationOnce(
-    () =>
-      new Promise((resolve) => {
-        answer = () => resolve(create(GetTimelineStateResponseSchema));
-      }),
-  );
-  sync.stream.refuse(inTimeline, "cursorExpired");
-  await pass(0);
+  const answer = await beginRecovery();
   sync.stream.break(lineLost);
   await pass(100);
   sync.stream.refuse(USER_STREAM, "cursorExpired");
