@@ -1,5 +1,6 @@
 import { type BrowserContext, expect, type Page, test } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
+import { countRecords, readDatabases } from "./testing/client-page";
 
 let service: TestService;
 test.beforeEach(async () => {
@@ -81,23 +82,8 @@ test("a reload brings the world back, whoever was master, and no text lies open 
   await expect.poll(() => storedChats(second)).toBe(2);
   await second.reload();
   await expectChats(second, "Attic", "Garden");
-  const texts = await second.evaluate(async () => {
-    const names = await indexedDB.databases();
-    const texts: string[] = [];
-    for (const { name } of names) {
-      const request = indexedDB.open(name as string);
-      await new Promise((resolve) => request.addEventListener("success", resolve));
-      for (const store of request.result.objectStoreNames) {
-        const all = request.result.transaction(store).objectStore(store).getAll();
-        await new Promise((resolve) => all.addEventListener("success", resolve));
-        texts.push(...all.result.map((bytes) => new TextDecoder().decode(bytes)));
-      }
-      request.result.close();
-    }
-    return texts;
-  });
-  expect(texts.length).toBeGreaterThan(2);
-  expect(texts.join()).not.toContain("Garden");
+  expect(await countRecords(second)).toBeGreaterThan(2);
+  expect(await readDatabases(second)).not.toContain("Garden");
 });
 
 test("signing out empties the cache while another tab has it open", async ({ context }) => {
