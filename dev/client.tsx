@@ -4,8 +4,8 @@ import { FormattedTextSchema, type Message } from "@proto/ulmera/v1/domain/timel
 import { type FormEvent, StrictMode, useEffect, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { bootClient } from "@/client/boot/boot-client";
-import type { ClientNotice } from "@/client/boot/notices";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
+import type { ClientNotice } from "@/client/work/notices";
 import { iamClient, useSession } from "@/identity/identity";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";

@@ -48,6 +48,9 @@ export interface ClientStores extends WorldTables {
 /** The operations of a zone. In a second tab something else offers the same ones. */
 type Operations<Zone> = Pick<Zone, keyof Zone>;
 
+/** What delivers the queue's messages and the user's intents: called by a screen, it would pass them by. */
+type Deliveries = "scheduleRequest" | "sendDraft" | "sendMarkRead" | "sendNow" | "sendSetReactions";
+
 /** The client of a signed-in user, or of a guest in a call, as the page uses it. */
 export interface UlmeraClient {
   readonly stores: ClientStores;
@@ -73,7 +76,7 @@ export interface UlmeraClient {
   readonly news: Operations<NewsZone>;
   readonly notifications: Operations<NotificationsZone>;
   readonly presence: Operations<PresenceZone>;
-  readonly timeline: Operations<TimelineZone>;
+  readonly timeline: Omit<Operations<TimelineZone>, Deliveries>;
   readonly users: Operations<UsersZone>;
 
   openChat(chatId: string): Promise<void>;

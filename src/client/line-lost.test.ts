@@ -12,7 +12,7 @@ import { timelineStream } from "@/wire/ids";
 import { StatusCode } from "@/wire/status-error";
 import { Refusal } from "../../service/core/refusals";
 import { startTestService, type TestService, type TestUser } from "../../service/testing";
-import { ClientCore } from "./boot/client-core";
+import { ClientCore } from "./core/client-core";
 
 let service: TestService;
 let anna: TestUser;

@@ -1,6 +1,6 @@
 import { toast } from "sonner";
-import type { ClientNotice, Notify } from "@/client/boot/notices";
 import { failedReasonOf } from "@/client/errors/failed-reason";
+import type { ClientNotice, Notify } from "@/client/work/notices";
 import { translate } from "@/i18n/i18n";
 
 function noticeText(notice: ClientNotice): string | null {

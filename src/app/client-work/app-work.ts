@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/boot/client-work";
+import type { ClientWork } from "@/client/work/client-work";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
 import { watchBotsOnSettingsOpen } from "./bots-of-settings";
 import { watchKnownUsers } from "./known-users";

@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/boot/client-work";
+import type { ClientWork } from "@/client/work/client-work";
 import { isSettingsOpenAtom } from "@/shell/navigation/navigation-state";
 
 /** The settings list the user's bots. */

@@ -1,8 +1,8 @@
 import { create } from "@bufbuild/protobuf";
 import { BlockSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ClientWork } from "@/client/boot/client-work";
 import { closeProfilePeek, openProfilePeek } from "@/client/current-client";
+import type { ClientWork } from "@/client/work/client-work";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import { activeCallSessionStore } from "@/shell/call-session";
 import { closeUserPeek, openUserPeek } from "@/shell/navigation/peeks";

@@ -1,5 +1,5 @@
-import type { ClientWork } from "@/client/boot/client-work";
 import { profilePeekUserId } from "@/client/current-client";
+import type { ClientWork } from "@/client/work/client-work";
 import { uuidToString } from "@/schema/ids";
 import { userPeek } from "@/shell/navigation/peeks";
 

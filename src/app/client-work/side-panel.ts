@@ -1,6 +1,6 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import type { ClientWork } from "@/client/boot/client-work";
 import type { UlmeraClient } from "@/client/current-client";
+import type { ClientWork } from "@/client/work/client-work";
 import { uuidToString } from "@/schema/ids";
 import { activeCallSessionStore } from "@/shell/call-session";
 import { peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";

@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/boot/client-work";
+import type { ClientWork } from "@/client/work/client-work";
 import { activeCallSessionStore } from "@/shell/call-session";
 import { recoverStaleChunk } from "@/shell/stale-code";
 

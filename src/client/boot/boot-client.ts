@@ -3,10 +3,10 @@ import { appTelemetry } from "@/telemetry/app-telemetry";
 import { clientAtom } from "../current-client";
 import { forgetSavedPaths } from "../files/saved-paths";
 import { forgetTransfers } from "../files/transfers";
+import { type ClientWork, clientWork, startClientWork } from "../work/client-work";
+import type { Notify } from "../work/notices";
 import { createAuthAdapter } from "./auth-adapter";
-import { type ClientWork, clientWork, startClientWork } from "./client-work";
 import type { HeadlessClient } from "./headless-client";
-import type { Notify } from "./notices";
 import { createGuestClient, createSignedInClient, type GuestPass } from "./page-clients";
 import { appPassRejectionHandler } from "./pass-rejection";
 

@@ -20,10 +20,10 @@ import { openOfflineCache } from "../cache/open-offline-cache";
 import { cacheLayout } from "../cache/persisted-world";
 import { Browser, TestTab } from "../sync/testing/test-tab";
 import { FakeLocks } from "../tabs/testing/fake-locks";
+import type { ClientNotice } from "../work/notices";
 import { World } from "../world/world";
 import { NewsZone } from "../zones/news-zone";
 import { createHeadlessClient, type HeadlessClient } from "./headless-client";
-import type { ClientNotice } from "./notices";
 
 const { Master, Slave } = TabRole;
 const { sendMessage } = TimelineService.method;

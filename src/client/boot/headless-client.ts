@@ -1,20 +1,20 @@
 import { TableStore } from "@/lib/store/table-store";
 import { type Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import { DialPhase, TabRole } from "@/wire/phases";
+import { ClientCache, type ClientCacheOptions } from "../core/client-cache";
+import { ClientCore, type CoreOptions } from "../core/client-core";
+import { startTelemetry } from "../core/client-telemetry";
 import type { ClientStores, UlmeraClient } from "../current-client";
+import { askThrough, createMasterDuties } from "../master/master-duties";
+import { OwnFocus, type TabFocus } from "../master/tab-focus";
+import { type MultitabOptions, TabLinks } from "../master/tab-links";
+import { TabRoles } from "../master/tab-roles";
+import { WorkOnScreen } from "../master/work-on-screen";
+import { createMasterCall, proxyZones } from "../master/zone-proxy";
 import { watchPage } from "../sync/page-liveness";
-import { ClientCache, type ClientCacheOptions } from "./client-cache";
-import { ClientCore, type CoreOptions } from "./client-core";
-import { startTelemetry } from "./client-telemetry";
-import { askThrough, createMasterDuties } from "./master-duties";
-import { announceNews } from "./news-notices";
-import type { Notify } from "./notices";
-import { announceRefusals } from "./refusals";
-import { OwnFocus, type TabFocus } from "./tab-focus";
-import { type MultitabOptions, TabLinks } from "./tab-links";
-import { TabRoles } from "./tab-roles";
-import { WorkOnScreen } from "./work-on-screen";
-import { createMasterCall, proxyZones } from "./zone-proxy";
+import { announceNews } from "../work/news-notices";
+import type { Notify } from "../work/notices";
+import { announceRefusals } from "../work/refusals";
 
 export type ClientOptions = CoreOptions & {
   auth: CoreOptions["auth"] & {

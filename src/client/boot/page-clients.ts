@@ -10,10 +10,10 @@ import { CursorStorage } from "../cache/cursor-storage";
 import { IdbKvStore } from "../cache/idb-kv-store";
 import { cacheKeyProvider } from "../cache/key-providers";
 import { ephemeralListeners } from "../current-client";
+import type { Notify } from "../work/notices";
 import type { NewsContext } from "../zones/news-visibility";
 import type { AuthAdapter } from "./auth-adapter";
 import { createHeadlessClient, type HeadlessClient } from "./headless-client";
-import type { Notify } from "./notices";
 import { resolveWsUrl } from "./ws-url";
 
 const newsClientContext: NewsContext = {

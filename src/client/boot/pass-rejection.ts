@@ -2,8 +2,8 @@ import type { IamClient } from "@/identity/iam-client";
 import { doublingDelay } from "@/lib/back-off";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import type { AuthLostReason } from "@/wire/interceptors/auth";
+import type { Notify } from "../work/notices";
 import type { AuthAdapter } from "./auth-adapter";
-import type { Notify } from "./notices";
 import { watchOwnSignOuts } from "./own-sign-outs";
 
 /** After so long without a refusal the next one is handled at once. */

@@ -4,7 +4,7 @@ import { WebSocket } from "ws";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { WSRPC_SUBPROTOCOL } from "@/wire/frames";
 import { startTestService, type TestService, type TestUser } from "../../../service/testing";
-import { ClientCore } from "../boot/client-core";
+import { ClientCore } from "../core/client-core";
 import { World } from "../world/world";
 import { ChatsZone } from "./chats-zone";
 import { MediaZone } from "./media-zone";

@@ -1,5 +1,5 @@
-import type { ClientWork } from "@/client/boot/client-work";
 import { ulmeraOrNull } from "@/client/current-client";
+import type { ClientWork } from "@/client/work/client-work";
 import { changeNavigation, navigationState } from "./navigation-state";
 import { closeUserPeek } from "./peeks";
 import { pushRecentChat } from "./recent-chats";

@@ -1,6 +1,7 @@
 import type { Readable } from "@/lib/store/value-store";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import { TabRole } from "@/wire/phases";
+import type { Zones } from "../core/zones";
 import type { ZoneRegistry } from "../tabs/action-bridge";
 import type { World } from "../world/world";
 import { PresenceZone } from "../zones/presence-zone";
@@ -8,7 +9,6 @@ import type { SendParams } from "../zones/timeline/sending";
 import type { AskMaster } from "./master-duties";
 import type { OwnFocus } from "./tab-focus";
 import type { TabLinks } from "./tab-links";
-import type { Zones } from "./zones";
 
 type ZonesOfTab = { zones: Zones; world: World; telemetry: OperationTelemetry };
 

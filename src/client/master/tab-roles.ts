@@ -3,17 +3,17 @@ import type { TableStore } from "@/lib/store/table-store";
 import type { Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import { coreLog } from "@/wire/core-logger";
 import { TabRole } from "@/wire/phases";
+import type { ClientCache } from "../core/client-cache";
+import type { ClientCore } from "../core/client-core";
 import type { ZoneRegistry } from "../tabs/action-bridge";
 import { mirroredStores, type ShownWork } from "../tabs/mirrored-stores";
 import { startStoreMirror } from "../tabs/store-mirror";
-import type { ClientCache } from "./client-cache";
-import type { ClientCore } from "./client-core";
+import { keepListsFresh } from "../work/lists";
+import { startWindowPrefetch } from "../work/window-prefetch";
 import { startConnectionProjector } from "./connection-projector";
-import { keepListsFresh } from "./lists";
 import type { AskMaster } from "./master-duties";
 import { followTabFocus, type TabFocus } from "./tab-focus";
 import type { TabLinks } from "./tab-links";
-import { startWindowPrefetch } from "./window-prefetch";
 import type { WorkOnScreen } from "./work-on-screen";
 
 /** Between tries to start a guest's engine. */

@@ -1,6 +1,6 @@
 import type { TableStore } from "@/lib/store/table-store";
+import type { ClientCore } from "../core/client-core";
 import type { PendingMessage, PreparedMedia } from "../queue/pending-message";
-import type { ClientCore } from "./client-core";
 import type { TabFocus } from "./tab-focus";
 import type { CallMaster } from "./zone-proxy";
 

@@ -1,7 +1,7 @@
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { coreLog } from "@/wire/core-logger";
 import { SyncPhase } from "@/wire/phases";
-import type { ClientCore } from "./client-core";
+import type { ClientCore } from "../core/client-core";
 
 /** Fetches what no event brings, whenever there is a line again: news, and once the bell's list. */
 export function keepListsFresh({ engine, zones }: ClientCore): Unsubscribe {
