@@ -40,6 +40,8 @@ export default defineConfig({
     __APP_BUILD__: Number(committedAt),
   },
   build: { outDir: "dist/page", target: "es2022", chunkSizeWarningLimit: 1200 },
+  // Starts a worker from a file beside its own, which a bundle of dependencies would lack.
+  optimizeDeps: { exclude: ["@ffmpeg/ffmpeg"] },
   server: {
     // `npm run dev` serves the page with hot reload beside a running service.
     proxy: {
