@@ -42,7 +42,7 @@ afterEach(async () => {
   coreLogger.setLevel(LogLevel.Warn);
 });
 
-/** She has two tabs; he has two as well, and a phone. */
+/** The first person has two tabs; the second one has two as well, and a phone. */
 async function openTabs(her: TestUser, him: TestUser, chats: readonly Chat[]): Promise<void> {
   const browserOf = (user: TestUser) => new Browser(user, service.tokenOf(user), service.url);
   const [hers, his, phone] = [browserOf(her), browserOf(him), browserOf(him)];

@@ -27,7 +27,7 @@ type Running = {
 let running: Running | null = null;
 /** Resolves when nothing is left on the disk of the users before. */
 let wiped: Promise<unknown> = Promise.resolve();
-/** Gives the signed-in user a client of his own, and takes it away. */
+/** Gives the signed-in user a client of their own, and takes it away. */
 let followSession = (): void => {};
 
 /** Lets the page have a client whenever somebody is signed in. To be called once. */

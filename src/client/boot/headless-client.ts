@@ -18,7 +18,7 @@ import { announceRefusals } from "../work/refusals";
 
 export type ClientOptions = CoreOptions & {
   auth: CoreOptions["auth"] & {
-    /** Calls back with the user's id whenever his session is new or renewed. */
+    /** Calls back with the user's id whenever their session is new or renewed. */
     onChange?(listener: (userId: string | null) => void): Unsubscribe;
   };
   /** Absent for a client that lives in memory. */

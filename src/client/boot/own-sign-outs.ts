@@ -1,8 +1,8 @@
 import type { IamClient } from "@/identity/iam-client";
 
 /**
- * Tells whether the last session was ended by the user himself, in whichever tab. The other tabs hear
- * of it when the service has answered, which may be after it has refused them.
+ * Tells whether the user ended the last session, in whichever tab. The other tabs hear of it when
+ * the service has answered, which may be after it has refused them.
  */
 export function watchOwnSignOuts({ auth }: Pick<IamClient, "auth">): () => boolean {
   const channel = new BroadcastChannel("ulmera:signedOut");

@@ -45,7 +45,7 @@ export function createPassRejectionHandler(options: PassRejectionOptions) {
       }
       earlierRuns++;
       lastRunAt = now();
-      // Signed out meanwhile: a session that the user ended himself hasn't been taken from him.
+      // Signed out meanwhile: a session that the user ended wasn't taken from them.
       if (userId === null || getSelfId() !== userId) return;
       onRejected(reason);
       await refreshSession();
@@ -70,7 +70,7 @@ export function appPassRejectionHandler(
   const isOwnSignOut = watchOwnSignOuts(iam);
   return createPassRejectionHandler({
     refreshSession: () => iam.auth.refreshSession(),
-    // The service refuses the pass of a user who signs out before his session has ended here.
+    // The service refuses the pass of a user who signs out before their session has ended here.
     getSelfId: () => (iam.auth.isSigningOut ? null : auth.getSelfId()),
     onRejected: (reason) => appTelemetry.event("auth.pass.rejected", { reason }),
     async onSessionEnded(reason) {

@@ -17,7 +17,7 @@ export type CursorStorageOptions = {
 
 /**
  * Keeps the places where the streams go on. `save` never makes its caller wait: the newest cursors
- * are written behind him, one write at a time, and never before the rows that they stand for, since
+ * are written afterwards, one write at a time, and never before the rows that they stand for, since
  * nothing brings an event again whose cursor was stored.
  */
 export class CursorStorage implements CursorStore {

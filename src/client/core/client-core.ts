@@ -111,7 +111,7 @@ export class ClientCore {
   /** Resolves when everything that was asked for is answered and written. False if nothing was. */
   async allAnswered(): Promise<boolean> {
     const wasWaiting = await this.#transport.allAnswered();
-    // Whoever asked has his turn before.
+    // Whoever asked has their turn before.
     await new Promise((resolve) => setTimeout(resolve));
     return wasWaiting;
   }

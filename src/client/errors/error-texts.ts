@@ -64,7 +64,7 @@ const isLineLost = ({ code }: UlmeraError): boolean =>
   code === StatusCode.Unavailable ||
   globalThis.navigator?.onLine === false;
 
-/** The right that the user would need, in his language. */
+/** The right that the user would need, in their language. */
 function missingPermission({ domain }: UlmeraError): string | null {
   const detail = domain?.detail;
   if (detail?.case !== "chat" || detail.value.kind.case !== "permissionDenied") return null;

@@ -43,7 +43,7 @@ export class BlobCache {
   readonly objectUrls = new Map<string, string>();
   /** By file and variant: addresses asked for, also those that are there already. */
   readonly mediaUrlPromises = new Map<string, Promise<string | null>>();
-  /** By file: pictures that the user is sending himself. */
+  /** By file: pictures that the user is sending. */
   readonly localPreviews = new TableStore<string>();
   readonly #telemetry: () => OperationTelemetry;
   #owner = new AbortController();

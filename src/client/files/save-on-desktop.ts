@@ -71,7 +71,7 @@ function endSave({ key, state, path }: DownloadEnd, failure: unknown = failureOf
   save?.operation.end(failure);
   running.delete(key);
   finishTransfer(key, state, path ? { savedPath: path } : {});
-  // Whoever signed out meanwhile leaves no trace of his files.
+  // Whoever signed out meanwhile leaves no trace of their files.
   const isUserGone = save !== undefined && save.client !== ulmeraOrNull();
   if (state === "done" && path && key.endsWith(":save") && !isUserGone) {
     rememberSavedPath(key.slice(0, -":save".length), path);

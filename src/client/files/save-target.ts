@@ -7,7 +7,7 @@ declare global {
     | undefined;
 }
 
-/** The file that the user chose; null when he chose none. */
+/** The file that the user chose; null when they chose none. */
 export async function pickSaveTarget(
   suggestedName: string,
 ): Promise<FileSystemWritableFileStream | "no-picker" | null> {

@@ -107,7 +107,7 @@ function ownOperations(
       await call("media", "absorbFile", [file]);
       return file;
     },
-    // The pictures of the user's bots are known only where he looks at them.
+    // The pictures of the user's bots are known only where they look at them.
     "media.downloadUrl": (...file: Parameters<typeof media.downloadUrl>) =>
       files.has(file[0]) ? media.downloadUrl(...file) : call("media", "downloadUrl", file),
     "chats.show": (chatId: string) => {

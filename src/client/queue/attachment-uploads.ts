@@ -28,7 +28,7 @@ export class AttachmentUploads {
   readonly #aborts = new Map<string, AbortController>();
   readonly #phases = new SingleFlight<SendMessageRequest | null>();
 
-  /** The last one hears when a message names one more of its files. */
+  /** `onFileAdded` is called when a message names one more of its files. */
   constructor(
     messages: PendingMessages,
     upload: UploadAttachment | undefined,

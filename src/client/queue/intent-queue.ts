@@ -12,7 +12,7 @@ export type IntentQueueOptions<Value> = IntentStoreOptions<Value> & {
   screen: IntentScreen<Value>;
 };
 
-/** Where the user sees what he did before the service has it. */
+/** Where the user sees what they did before the service has it. */
 export type IntentScreen<Value> = {
   show(key: string, value: Value): void;
   /** The service has taken the value that is shown, or refused it. */
@@ -22,7 +22,7 @@ export type IntentScreen<Value> = {
 };
 
 /**
- * Delivers values of which only the latest counts: how far somebody has read, his draft, his
+ * Delivers values of which only the latest counts: how far somebody has read, their draft, their
  * reactions. A key has one request on its way at a time, and then one more if it changed meanwhile.
  */
 export class IntentQueue<Value> {

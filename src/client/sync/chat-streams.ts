@@ -102,7 +102,7 @@ export class ChatStreams {
     return true;
   }
 
-  /** The user's own chats stay followed; one that he only looked at doesn't. */
+  /** The user's own chats stay followed; one that they only looked at doesn't. */
   closeChat(chatId: string): void {
     if (!this.#context.world.tables.chats.has(chatId)) this.#unfollow([chatStream(chatId)]);
   }

@@ -65,7 +65,7 @@ test("a group that was left stays away whatever happens there, and comes back wh
   await vi.waitFor(() => expect(chats.has(chatId)).toBe(false));
   await say("meanwhile");
   await service.as(anna).chat.updateChat({ chatId: chat?.id, title: "Long hikes" });
-  // What is sent to his own chats arrives behind whatever else is on its way.
+  // What is sent to the user's own chats arrives behind whatever else is on its way.
   await service.as(anna).invite.requestDm({ userId: uuidFromString(oleg.id) });
   await vi.waitFor(() => expect(chats.size).toBe(2));
   expect([chats.has(chatId), lastMessages.has(timelineId)]).toEqual([false, false]);

@@ -20,7 +20,7 @@ export class ResponseReader {
   readonly #onUserStreamLost: () => void;
   readonly #applierHooks: ApplierHooks;
 
-  /** The last one hears that the service no longer knows how far the user's own stream was read. */
+  /** `onUserStreamLost` is called when the service no longer knows the user's place in their stream. */
   constructor(
     context: SyncContext,
     streams: ChatStreams,

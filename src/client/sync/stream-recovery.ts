@@ -30,7 +30,7 @@ export class StreamRecovery {
   readonly #onTimelineRecovered: (timelineId: string) => void;
   readonly #recoveries = new SingleFlight<void>();
 
-  /** The last one hears of timelines that go on without the history that was loaded. */
+  /** `onTimelineRecovered` is called for a timeline that goes on without its loaded history. */
   constructor(
     context: SyncContext,
     streams: ChatStreams,

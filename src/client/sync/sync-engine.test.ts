@@ -32,7 +32,7 @@ const chat = {
 const [inChat, inTimeline] = [chatStream(chatId), timelineStream(timelineId)];
 const bytes = (text: string) => new TextEncoder().encode(text);
 
-/** The user's state when his group holds messages up to this one, all unread. */
+/** The user's state when their group holds messages up to this one, all unread. */
 const stateAt = (last: number): MessageInitShape<typeof GetUserStateResponseSchema> => ({
   me: { id: uuidFromString(self) },
   bundle: { chats: [chat] },

@@ -29,7 +29,7 @@ export type SyncEngineOptions = {
   sync: SyncClient;
   storage?: CursorStore;
   hooks?: SyncHooks;
-  /** A guest follows one timeline and has no state of his own. */
+  /** A guest follows one timeline and has no state of their own. */
   guest?: { selfId: string; timelineId: string };
   telemetry?: OperationTelemetry;
   clock?: SyncClock;

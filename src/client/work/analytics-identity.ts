@@ -1,7 +1,7 @@
 import { identifyAnalytics, setAnalyticsUsername } from "@/identity/analytics";
 import type { UlmeraClient } from "../current-client";
 
-/** Lets analytics know the user by his name. */
+/** Lets analytics know the user by their name. */
 export function trackAnalyticsIdentity({ stores }: UlmeraClient): () => void {
   let known = "";
   const follow = () => {

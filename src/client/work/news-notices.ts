@@ -13,7 +13,7 @@ export type NewsNoticeOptions = {
   notify: Notify;
 };
 
-/** Tells the user of new posts where he looks: in the first tab that he has before him, and once. */
+/** Tells the user of new posts once, in the first tab that they look at. */
 export function announceNews({ untoldNews, news, claim, notify }: NewsNoticeOptions): Unsubscribe {
   const announce = async (postId: string) => {
     // A post that nobody could claim waits for the next look.

@@ -17,7 +17,7 @@ export type RefusalOptions = {
   notify: Notify;
 };
 
-/** Tells the user that a message was refused: where he wrote it, else in the master, and once. */
+/** Tells the user that a message was refused: where they wrote it, else in the master, and once. */
 export function announceRefusals(options: RefusalOptions): Unsubscribe {
   const { pendingMessages, isWrittenHere, isMaster, claim, notify } = options;
   const noticed = new Set<string>();

@@ -5,12 +5,12 @@ import type { TimelineZone } from "../zones/timeline/timeline-zone";
 const FIRST_DELAY_MS = 1500;
 const MOST_WINDOWS = 20;
 const PAUSE_MS = 150;
-/** How long after the user opened something himself nothing is loaded ahead. */
+/** How long after the user opened something nothing is loaded ahead. */
 const GIVE_WAY_MS = 800;
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-/** Loads the last messages of the newest chats before the user opens them, and never in his way. */
+/** Loads the last messages of the newest chats before the user opens them, never in their way. */
 export function startWindowPrefetch(
   world: World,
   timeline: Pick<TimelineZone, "open" | "lastInteractiveOpenMs">,
@@ -28,7 +28,7 @@ export function startWindowPrefetch(
       await untilUserRests();
       if (isCancelled) return;
       if (world.tables.windows.get(timelineId)?.messages.length) continue;
-      // Opened by the user, it is loaded again, and then he hears of a failure.
+      // Opened by the user, it is loaded again, and then they hear of a failure.
       await timeline.open(timelineId, { preservePosition: true, background: true }).catch(() => {});
       await wait(PAUSE_MS);
     }

@@ -10,7 +10,7 @@ export function fromReactionKey(key: string): { timelineId: string; msgId: bigin
   return { timelineId: key.slice(0, colon), msgId: BigInt(key.slice(colon + 1)) };
 }
 
-/** Whoever took back his last emoji has no reaction any more. */
+/** Whoever took back their last emoji has no reaction any more. */
 export const reactionRow = (reaction: Reaction): Reaction | undefined =>
   reaction.emojis.length > 0 ? reaction : undefined;
 

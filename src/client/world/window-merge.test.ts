@@ -34,7 +34,7 @@ test("the active slice is the anchor's, else the one that was shown, wherever it
   expect([before.active, before.messages.length]).toEqual([1, 51]);
   const jumped = mergeIntoWindow(before, run(290, 310), 400n, 300n);
   expect([jumped.active, jumped.atTail]).toEqual([2, false]);
-  // A thread's replies and live messages above a gap leave the reader where he is.
+  // A thread's replies and live messages above a gap leave the reader where they are.
   expect(mergeIntoWindow(jumped, [...run(5, 5), ...run(400, 400)], 400n).active).toBe(2);
 });
 

@@ -83,7 +83,7 @@ export class CallsZone {
     });
   }
 
-  /** Gives somebody exactly these rights, or sends him out of the call. */
+  /** Gives somebody exactly these rights, or sends them out of the call. */
   manageParticipant(
     callId: string,
     userId: string,

@@ -62,7 +62,7 @@ export type ChatPatch = {
   contentPolicy?: { forbidden: ContentKind[]; forbidForwardsOut: boolean };
 };
 
-/** Chats, their members and roles, and how the user himself keeps them. */
+/** Chats, their members and roles, and how the user keeps them. */
 export class ChatsZone {
   readonly #run: RunOperation;
 

@@ -105,7 +105,7 @@ export class EventsZone {
     });
   }
 
-  /** What happens in all chats of the user, and in which of them he may plan. */
+  /** What happens in all chats of the user, and in which of them they may plan. */
   getAgenda(
     fromMs: bigint | number,
     toMs: bigint | number,

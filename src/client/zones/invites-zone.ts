@@ -96,7 +96,7 @@ export class InvitesZone {
     });
   }
 
-  /** Declines what the user got, and takes back what he sent or manages. */
+  /** Declines what the user got, and takes back what they sent or manage. */
   decline(inviteId: string): Promise<void> {
     return this.#run("decline", async (options) => {
       await this.rpc

@@ -30,7 +30,7 @@ export type SettingsPatch = Omit<
   "$typeName" | "$unknown" | "notifyEmailKinds"
 > & { notifyEmailKinds?: NotificationKind[] };
 
-/** The user's own profile and settings, and what he finds and keeps of other people. */
+/** The user's own profile and settings, and what they find and keep of other people. */
 export class UsersZone {
   readonly #run: RunOperation;
 
@@ -65,7 +65,7 @@ export class UsersZone {
     });
   }
 
-  /** Whether the user, one of his chats or a chat to come may take this handle. */
+  /** Whether the user, one of their chats or a chat to come may take this handle. */
   checkHandle(
     handle: string,
     chatId?: string | null,
@@ -162,7 +162,7 @@ export class UsersZone {
     });
   }
 
-  /** The chats that the user has to hand over or delete before his account can go. */
+  /** The chats that the user has to hand over or delete before their account can go. */
   deletionEligibility(): Promise<Chat[]> {
     return this.#run("deletionEligibility", async (options) => {
       return (await this.rpc.getAccountDeletionEligibility({}, options)).ownedChats;

@@ -30,7 +30,7 @@ class SlowSocket extends WebSocket {
   }
 }
 
-/** What the tabs of a person's browser have in common. He may use several. */
+/** What the tabs of a person's browser have in common. They may use several. */
 export class Browser<User extends { id: string }> {
   readonly id = randomUuid();
   readonly locks = new FakeLocks();

@@ -27,7 +27,7 @@ export function pollsAndTodos({ world, rpc, run }: TimelineContext) {
   }
 
   return {
-    /** The user's whole choice; none takes his vote back. */
+    /** The user's whole choice; none takes their vote back. */
     votePoll: (timelineId: string, msgId: MsgId, optionIds: readonly number[]) =>
       run("votePoll", async (call) => {
         const request = { ...messageOf(timelineId, msgId), optionIds: [...optionIds] };

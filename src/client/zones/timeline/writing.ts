@@ -5,7 +5,7 @@ import { uuidFromString } from "@/schema/ids";
 import type { TimelineContext } from "./context";
 import { type MsgId, toOptionalMsgId } from "./msg-id";
 
-/** What happens while somebody writes: his draft is kept, and the others see him type. */
+/** What happens while somebody writes: their draft is kept, and the others see them type. */
 export function writing({ world, rpc, intents, run }: TimelineContext) {
   return {
     setTyping: (timelineId: string, kind = TypingKind.TEXT) =>
