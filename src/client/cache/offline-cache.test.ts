@@ -153,6 +153,7 @@ test("a damaged record costs only itself", async () => {
   await cursorStorage.save(new Map([["user:", new Uint8Array([1])]]));
   for (const name of ["anna", "boris", "clara"]) world.tables.users.setKey(name, user(name));
   await vi.waitFor(async () => expect(await keysIn("users")).toHaveLength(3));
+  await vi.waitFor(async () => expect(await keysIn("cursors")).toHaveLength(1));
   await rawTable("users").set("anna", new Uint8Array(12));
   await rawTable("users").set("boris", new Uint8Array(80));
   await rawTable("cursors").set("sync:cursors:anna", new Uint8Array(80));

@@ -20,7 +20,7 @@ export class ResponseReader {
   readonly #onUserStreamLost: () => void;
   readonly #applierHooks: ApplierHooks;
 
-  /** `onUserStreamLost` is called when the service no longer knows the user's place in their stream. */
+  /** `onUserStreamLost` is called when the service no longer knows the place in the user's stream. */
   constructor(
     context: SyncContext,
     streams: ChatStreams,
