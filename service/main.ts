@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { sentenceOf } from "./core/start-problem";
 import { parseOptions } from "./options";
 import { signInLines } from "./seed/leads";
 import { startService } from "./service";
@@ -17,7 +18,6 @@ try {
     process.once(signal, () => void service.stop().then(() => process.exit(0)));
   }
 } catch (error) {
-  const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
-  console.error(taken ? "The port is taken. Choose another one with --port." : error);
+  console.error(sentenceOf(error) ?? error);
   process.exit(1);
 }

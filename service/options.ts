@@ -1,4 +1,5 @@
 import { parseArgs } from "node:util";
+import { StartProblem } from "./core/start-problem";
 
 export type Seed = "demo" | "large" | "empty";
 export type Registration = "open" | "invite_only" | "request_access" | "closed";
@@ -29,32 +30,45 @@ function choose<Name extends keyof typeof choices>(
   value: string,
 ): (typeof choices)[Name][number] {
   const found = choices[name].find((choice) => choice === value);
-  if (!found) throw new Error(`--${name} takes ${choices[name].join(", ")}, not "${value}"`);
+  if (!found) {
+    throw new StartProblem(`--${name} takes ${choices[name].join(", ")}, not "${value}".`);
+  }
   return found;
 }
 
+const defaults = {
+  host: "127.0.0.1",
+  port: "8080",
+  data: "",
+  seed: "demo",
+  edition: "b2c",
+  cycle: "beta",
+  registration: "open",
+  previews: "on",
+};
+
+function readArguments(args: string[]): typeof defaults {
+  const names = Object.keys(defaults);
+  const options = Object.fromEntries(names.map((name) => [name, { type: "string" } as const]));
+  try {
+    return { ...defaults, ...parseArgs({ args, options }).values };
+  } catch (error) {
+    const [sentence] = (error as Error).message.split(". ");
+    const known = names.map((name) => `--${name}`).join(", ");
+    throw new StartProblem(`${sentence}. The options are ${known}.`);
+  }
+}
+
 export function parseOptions(args: string[], defaultData: string): ServiceOptions {
-  const { values } = parseArgs({
-    args,
-    options: {
-      host: { type: "string", default: "127.0.0.1" },
-      port: { type: "string", default: "8080" },
-      data: { type: "string", default: defaultData },
-      seed: { type: "string", default: "demo" },
-      edition: { type: "string", default: "b2c" },
-      cycle: { type: "string", default: "beta" },
-      registration: { type: "string", default: "open" },
-      previews: { type: "string", default: "on" },
-    },
-  });
+  const values = readArguments(args);
   const port = Number(values.port);
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
-    throw new Error(`--port takes a number from 0 to 65535, not "${values.port}"`);
+    throw new StartProblem(`--port takes a number from 0 to 65535, not "${values.port}".`);
   }
   return {
     host: values.host,
     port,
-    data: values.data,
+    data: values.data || defaultData,
     seed: choose("seed", values.seed),
     edition: choose("edition", values.edition),
     cycle: values.cycle,

@@ -1,6 +1,7 @@
-import { mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import Libsql from "libsql";
+import { StartProblem } from "./start-problem";
 
 export type SqlValue = string | number | bigint | null | Uint8Array;
 export type SqlRow = Record<string, SqlValue>;
@@ -12,6 +13,11 @@ type Statement = {
   all(values: SqlValue[]): unknown[];
 };
 
+const FILE = "ulmera.db";
+const LOCK = "lock.db";
+/** How long a call waits while another program holds the database. */
+const PATIENCE_MS = 2000;
+
 /** The service's one database: synchronous, so that a call's work is never interleaved. */
 export class Database {
   readonly #lock: Libsql.Database;
@@ -19,11 +25,17 @@ export class Database {
   readonly #statements = new Map<string, Statement>();
 
   constructor(folder: string) {
-    mkdirSync(folder, { recursive: true });
+    openFolder(folder);
     this.#lock = lockFolder(folder);
-    this.#connection = new Libsql(join(folder, "ulmera.db"));
-    this.#connection.pragma("journal_mode = WAL");
-    this.#connection.pragma("synchronous = FULL");
+    try {
+      this.#connection = new Libsql(join(folder, FILE));
+      this.#connection.pragma(`busy_timeout = ${PATIENCE_MS}`);
+      this.#connection.pragma("journal_mode = WAL");
+      this.#connection.pragma("synchronous = FULL");
+    } catch (error) {
+      this.#lock.close();
+      throw error;
+    }
   }
 
   exec(sql: string): void {
@@ -98,18 +110,34 @@ export class Database {
   }
 }
 
+/** Whoever names a folder of his own by mistake keeps what is in it. */
+function openFolder(folder: string): void {
+  try {
+    mkdirSync(folder, { recursive: true });
+    const isOurs = existsSync(join(folder, FILE));
+    // All that a first start leaves behind when it dies at once.
+    const isUnused = readdirSync(folder).every((name) => name.startsWith(LOCK));
+    if (isOurs || isUnused) return;
+  } catch (error) {
+    throw new StartProblem(`The directory ${folder} can't be used: ${(error as Error).message}`);
+  }
+  throw new StartProblem(
+    `The directory ${folder} holds something else. Choose an empty or new one with --data.`,
+  );
+}
+
 /**
  * Keeps other processes out of the directory. An open transaction on a file of its own is the lock:
  * the system ends it with the process, however that dies.
  */
 function lockFolder(folder: string): Libsql.Database {
-  const lock = new Libsql(join(folder, "lock.db"));
+  const lock = new Libsql(join(folder, LOCK));
   try {
     lock.exec("BEGIN EXCLUSIVE");
     return lock;
   } catch (error) {
     lock.close();
     if (!(error as { code?: string }).code?.startsWith("SQLITE_BUSY")) throw error;
-    throw new Error(`Another process uses ${folder}.`);
+    throw new StartProblem(`Another process uses ${folder}.`);
   }
 }

@@ -28,8 +28,14 @@ export function startDueWork(engine: Engine, jobs: readonly DueJob[]): () => Pro
   let planned = Number.POSITIVE_INFINITY;
   let stopTimer = () => {};
 
-  const dueTime = (job: DueJob) =>
-    Math.max(job.next() ?? Number.POSITIVE_INFINITY, pausedUntil.get(job) ?? 0);
+  function dueTime(job: DueJob): number {
+    try {
+      return Math.max(job.next() ?? Number.POSITIVE_INFINITY, pausedUntil.get(job) ?? 0);
+    } catch (error) {
+      console.error(error);
+      return clock.now() + PAUSE_MS;
+    }
+  }
 
   function plan(): void {
     const next = Math.min(...jobs.map(dueTime));

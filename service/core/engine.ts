@@ -78,8 +78,15 @@ export class Engine {
       tx.writeEvents();
       return made;
     });
-    this.hub.deliver(tx.publish());
-    this.onCommit();
+    const outcome = tx.publish();
+    // It is done, so nothing that goes wrong from here may look like a failure of the call.
+    for (const tell of [() => this.hub.deliver(outcome), this.onCommit]) {
+      try {
+        tell();
+      } catch (error) {
+        console.error(error);
+      }
+    }
     return result;
   }
 

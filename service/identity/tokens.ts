@@ -52,8 +52,8 @@ export class AccessTokens {
     const { sub, sid, kind, exp, round } = JSON.parse(payload) as Claims;
     if (exp * 1000 <= this.#clock.now() || round <= (this.#expired.get(sid) ?? -1)) return null;
     if (round > (this.#shown.get(sid) ?? -1)) {
-      this.#shown.set(sid, round);
       this.onFirstUse(sid, round);
+      this.#shown.set(sid, round);
     }
     return { userId: sub, sessionId: sid, kind };
   }

@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { mkdir, open, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 
@@ -27,6 +28,13 @@ export class Disk {
     await mkdir(files, { recursive: true });
     await rename(folder, this.fileFolder(id));
     await syncFolder(files);
+  }
+
+  /** Removes all files, and nothing else that lies beside them. */
+  clear(): void {
+    for (const name of ["uploads", "files"]) {
+      rmSync(join(this.#root, name), { recursive: true, force: true });
+    }
   }
 
   async remove(id: string): Promise<void> {

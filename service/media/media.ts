@@ -1,4 +1,3 @@
-import { rmSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import type { DueJob } from "../core/due-work";
@@ -50,7 +49,7 @@ export class Media {
     this.shelf = new Shelf(engine, this.#disk);
     this.urls = new SignedUrls(secretKey(engine.database, "files"), () => engine.clock.now());
     // Files without their records would stay for ever.
-    if (engine.isNew) rmSync(folder, { recursive: true, force: true });
+    if (engine.isNew) this.#disk.clear();
   }
 
   readonly methods: Handlers<typeof MediaService> = {

@@ -51,9 +51,16 @@ export class CallLine {
   }
 }
 
+/** Errors of the database that pass: a full disk, another program that holds it. */
+const passing = /^SQLITE_(BUSY|FULL|IOERR)/;
+
 /** A refusal says what it is. Anything else is a fault of the service: it goes to the console. */
 function statusOf(error: unknown): MessageInitShape<typeof StatusSchema> {
   if (error instanceof Refusal) return error.status;
   console.error(error);
+  if (passing.test(String((error as { code?: unknown }).code))) {
+    // Nothing of the call was done, so the client may repeat it.
+    return { code: StatusCode.Unavailable, message: "the data can't be written right now" };
+  }
   return { code: StatusCode.Internal, message: "internal error" };
 }

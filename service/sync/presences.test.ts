@@ -1,5 +1,5 @@
 import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { idOf, idText } from "../core/ids";
 import { startTestService, type TestService, type TestUser } from "../testing";
 import { TestReader } from "./test-reader";
@@ -85,4 +85,18 @@ test("who shuts others out looks away to them", async () => {
   new TestReader(service, oleg);
   await service.as(oleg).user.addContact({ userId: idOf(anna.id) });
   expect(told()).toEqual([[oleg.id, true]]);
+});
+
+test("a database that can't be written costs nobody his connection, nor the service its life", () => {
+  const { database } = service.engine;
+  const errors = vi.spyOn(console, "error").mockReturnValue();
+  watch(oleg.id);
+  database.exec("PRAGMA query_only = ON");
+  const reader = new TestReader(service, oleg);
+  reader.close();
+  service.clock.advance(10_000);
+  database.exec("PRAGMA query_only = OFF");
+  expect(told().map(([, online]) => online === true)).toEqual([false, true, false]);
+  expect(errors).toHaveBeenCalled();
+  errors.mockRestore();
 });

@@ -81,10 +81,11 @@ export class Presences {
   }
 
   #remember(userId: string, atMs: number): void {
-    this.#engine.database.run(
-      "INSERT OR REPLACE INTO last_seen (user, atMs) VALUES (?, ?)",
-      userId,
-      atMs,
-    );
+    const sql = "INSERT OR REPLACE INTO last_seen (user, atMs) VALUES (?, ?)";
+    try {
+      this.#engine.database.run(sql, userId, atMs);
+    } catch (error) {
+      console.error(error); // Nobody's connection fails because this can't be written down.
+    }
   }
 }
