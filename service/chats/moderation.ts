@@ -7,7 +7,7 @@ import { idOf, idsOf, idText } from "../core/ids";
 import type { Call, Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
 import { invalid, notFound, refuse } from "../core/refusals";
-import { settleInvitesInto } from "../invites/settle";
+import { settleInvitesFrom, settleInvitesInto } from "../invites/settle";
 import { notify } from "../notifications/notify";
 import { isBanned, isMember, requireCommunity, requireRight } from "./access";
 import { getOut } from "./membership";
@@ -48,6 +48,7 @@ export const moderationMethods: Handlers<typeof ChatService> = {
     const ban = create(ChatBanSchema, { userId: request.userId });
     tx.tables.bans.put(ban, chatId);
     settleInvitesInto(tx, chatId, userId);
+    settleInvitesFrom(tx, chatId, userId);
     if (isMember(tx, chat, userId)) {
       getOut(tx, chat, userId);
       // Clients count one member less for it, so a ban of somebody outside goes without.

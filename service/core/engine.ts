@@ -1,5 +1,6 @@
 import { crc32 } from "node:zlib";
 import { openTables, recordLayout, type Tables } from "../records/tables";
+import { toldEvent } from "../records/told-event";
 import type { Clock } from "./clock";
 import { Database } from "./database";
 import { EventLog, eventLogLayout } from "./event-log";
@@ -64,7 +65,7 @@ export class Engine {
       this.database.reset(statements, layout);
     }
     this.tables = openTables(this.database);
-    this.log = new EventLog(this.database);
+    this.log = new EventLog(this.database, (event) => toldEvent(this.tables, event));
   }
 
   /**
@@ -73,6 +74,7 @@ export class Engine {
    */
   transact<T>(work: (tx: Transaction) => T): T {
     const tx = this.#newTransaction();
+    this.log.recordsChanged();
     const result = this.database.transaction(() => {
       const made = work(tx);
       tx.writeEvents();

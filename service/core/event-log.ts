@@ -14,10 +14,13 @@ export const eventLogLayout = `
 
 /** Who of a stream's readers gets an event; the others see a gap in `seq`. */
 export type Audience = { onlyFor?: string; needs?: ChatPermission };
-/** `size`: the bytes that the event takes when it is sent. */
+/** `size`: the bytes that the event takes when it is sent, with its records. */
 export type LoggedEvent = Audience & { seq: number; size: number; event: SyncEvent };
 
 type EventRow = { seq: number; onlyFor: string | null; needs: number | null; body: Uint8Array };
+
+/** Read events that are kept at most until something changes. */
+const KEPT = 1000;
 
 /** An event for nobody keeps a place in the log whose content is gone. */
 const NOBODY = "nobody";
@@ -32,9 +35,14 @@ export class EventLog {
   readonly #heads = new Map<string, number>();
   /** The first places of the streams that were trimmed. */
   readonly #starts = new Map<string, number>();
+  readonly #told: (event: SyncEvent) => SyncEvent;
+  /** What was read since the last change: a new event goes to everybody in the chat. */
+  readonly #read = new Map<string, LoggedEvent>();
 
-  constructor(database: Database) {
+  /** `told` adds to a stored event what it names. */
+  constructor(database: Database, told: (event: SyncEvent) => SyncEvent) {
     this.#database = database;
+    this.#told = told;
     const rows = database.all<{ stream: string; start: number; head: number }>(
       "SELECT stream, MIN(seq) AS start, MAX(seq) AS head FROM events GROUP BY stream",
     );
@@ -81,13 +89,29 @@ export class EventLog {
         after,
         limit,
       )
-      .map(({ seq, onlyFor, needs, body }) => ({
-        seq,
-        onlyFor: onlyFor ?? undefined,
-        needs: needs ?? undefined,
-        size: body.length,
-        event: fromBinary(SyncEventSchema, body),
-      }));
+      .map((row) => this.#toldOnce(stream, row));
+  }
+
+  /** The records have changed: what was read names them as they were. */
+  recordsChanged(): void {
+    this.#read.clear();
+  }
+
+  #toldOnce(stream: string, { seq, onlyFor, needs, body }: EventRow): LoggedEvent {
+    const key = `${stream} ${seq}`;
+    const known = this.#read.get(key);
+    if (known) return known;
+    const event = this.#told(fromBinary(SyncEventSchema, body));
+    const logged = {
+      seq,
+      onlyFor: onlyFor ?? undefined,
+      needs: needs ?? undefined,
+      size: toBinary(SyncEventSchema, event).length,
+      event,
+    };
+    if (this.#read.size >= KEPT) this.#read.clear();
+    this.#read.set(key, logged);
+    return logged;
   }
 
   /** Changes what the stream tells of a subject from now on; null takes the event away. */

@@ -9,7 +9,6 @@ import {
 } from "@proto/ulmera/v1/events/events_pb";
 import type { StreamRef } from "@/wire/ids";
 import { chatStream, streamKeyString, timelineStream } from "@/wire/ids";
-import { bundleFor } from "../records/bundle";
 import type { Tables } from "../records/tables";
 import type { Database } from "./database";
 import type { Audience, EventLog } from "./event-log";
@@ -88,7 +87,7 @@ export class Transaction {
     return this.#ids.next(this.now);
   }
 
-  /** An event for the readers of a timeline. Its bundle is made at the end. */
+  /** An event for the readers of a timeline. The records that it names are added when it's read. */
   toTimeline(timelineId: string, kind: TimelineEvent, audience: Audience = {}): void {
     this.#events.timeline.push({
       stream: timelineLog(timelineId),
@@ -122,7 +121,7 @@ export class Transaction {
   retell(log: string, about: string, change: (event: SyncEvent) => StreamEvent | null): void {
     this.#log.revise(log, about, (event) => {
       const kind = change(event);
-      return kind === event.kind ? event : kind && this.#eventOf(kind);
+      return kind === event.kind ? event : kind && create(SyncEventSchema, { kind });
     });
   }
 
@@ -147,19 +146,12 @@ export class Transaction {
     for (const work of this.#last.values()) work();
     for (const part of order) {
       for (const { stream, kind, audience } of this.#events[part]) {
-        const event = this.#eventOf(kind);
+        const event = create(SyncEventSchema, { kind });
         const seq = (this.#heads.get(stream) ?? this.#log.head(stream)) + 1;
         this.#log.write(stream, seq, event, audience);
         this.#heads.set(stream, seq);
       }
     }
-  }
-
-  /** An event with the records that it names. */
-  #eventOf(kind: StreamEvent): SyncEvent {
-    const event = create(SyncEventSchema, { kind });
-    event.bundle = bundleFor(this.tables, SyncEventSchema, event);
-    return event;
   }
 
   /** After the commit: makes the events visible to the connections. */

@@ -13,6 +13,7 @@ import { settleInvite } from "../invites/settle";
 import { endAt } from "../people/endings";
 import { releaseHandle } from "../people/handles";
 import { saveUser } from "../people/peers";
+import { withdrawFiles } from "../records/withdrawn-files";
 import { endSessions } from "./sessions";
 
 const closed = PrivacyAudience.NOBODY;
@@ -38,7 +39,10 @@ function removeAccount(tx: Transaction, id: string): void {
     id,
   );
   const user = tables.users.get(id);
-  if (user) releaseHandle(tx, user);
+  if (user) {
+    releaseHandle(tx, user);
+    if (user.avatarFileId) withdrawFiles(tx, { fileIds: [user.avatarFileId] });
+  }
   endAt(tx, id, "status", 0n);
   endAt(tx, id, "presence", 0n);
   saveUser(tx, create(UserSchema, { id: idOf(id), kind: UserKind.HUMAN, deleted: true }));

@@ -37,6 +37,16 @@ function peopleOf({ kind }: Invite): string[] {
   }
 }
 
+/** The invitations of somebody who was banned let nobody in any more. */
+export function settleInvitesFrom(tx: Transaction, chatId: string, userId: string): void {
+  const waiting = tx.tables.invites.where(
+    "chat = ? AND kind = 'chatInvite' AND sender = ?",
+    chatId,
+    userId,
+  );
+  for (const invite of waiting) settleInvite(tx, invite);
+}
+
 /** Whatever waited to bring a person into a chat is pointless once he is in, or banned. */
 export function settleInvitesInto(tx: Transaction, chatId: string, userId: string): void {
   const waiting = tx.tables.invites.where(

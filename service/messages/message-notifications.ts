@@ -1,7 +1,7 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
-import { isMember } from "../chats/access";
+import { isMember, mayRead } from "../chats/access";
 import { idsOf, idText } from "../core/ids";
 import { shortened } from "../core/shortened";
 import type { Transaction } from "../core/transaction";
@@ -107,11 +107,13 @@ export function notifyOfReaction(
   });
 }
 
-/** The bells show the words of an edited message as they are now. */
+/** The bells show the words of an edited message as they are now, to those who may still read it. */
 export function correctNotifications(tx: Transaction, chat: Chat, message: Message): void {
   const snippet = snippetOf(tx, message);
+  const timelineId = idText(message.timelineId);
   for (const { user, notification } of notificationsAbout(tx, chat, message)) {
-    if (notification.snippet !== snippet) putNotification(tx, user, { ...notification, snippet });
+    if (notification.snippet === snippet || !mayRead(tx, timelineId, user)) continue;
+    putNotification(tx, user, { ...notification, snippet });
   }
 }
 

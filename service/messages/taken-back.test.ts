@@ -73,7 +73,7 @@ test("whoever reads the events later finds nothing of what was deleted or writte
   await timeline.editMessage({ timelineId, msgId, text: { text: "better words" } });
   await timeline.deleteMessage({ timelineId, msgIds });
   // The copies are messages of their own and keep the file and the card.
-  expect(textOf(replay(oleg, ...streams)).match(/secret page/g)).toHaveLength(1);
+  expect(textOf(replay(oleg, ...streams)).match(/secret page/g)).toHaveLength(2);
   await url();
   await timeline.deleteMessage({ timelineId, msgIds: copies.map((copy) => copy.msgId) });
   expect(textOf(replay(oleg, ...streams))).not.toContain("secret");
@@ -102,4 +102,29 @@ test("a deleted chat leaves its words in nobody's log", async () => {
     Buffer.from("hidden words"),
   );
   expect(left).toEqual({ n: 0 });
+});
+
+test("whoever got out learns no new words, and nobody the name of an account that is gone", async () => {
+  const gone = await service.createUser({ name: "Secret Name", handle: "secret_name" });
+  const { id: chatId, timelineId } = scene.chat([anna, oleg, gone], { handle: "glass_house" });
+  const entities = [{ length: 5, kind: { case: "mention" as const, value: {} } }];
+  const text = { text: "@oleg hello", entities };
+  const { message } = await service.as(gone).timeline.sendMessage({ ...to(timelineId), text });
+  const picture = scene.file({ fileName: "secret.png" });
+  await service.as(gone).user.updateProfile({ avatarFile: picture });
+  await service.as(anna).chat.banParticipant({ chatId, userId: idOf(oleg.id) });
+  const edited = { timelineId, msgId: message?.msgId, text: { text: "@oleg between us" } };
+  await service.as(gone).timeline.editMessage(edited);
+  expect(textOf(replay(oleg, USER_STREAM))).not.toContain("between us");
+
+  const streams = [timelineStream(idText(timelineId)), USER_STREAM];
+  expect(textOf(replay(anna, ...streams)).match(/Secret/g)?.length).toBeGreaterThan(1);
+  service.engine.database.run("UPDATE accounts SET deleteAtMs = 1 WHERE id = ?", gone.id);
+  service.engine.transact(() => {});
+  await expect.poll(() => service.engine.tables.users.get(gone.id)?.deleted).toBe(true);
+  expect(textOf(replay(anna, ...streams))).not.toMatch(/secret/i);
+  const { fileId, accessToken } = picture;
+  const request = { fileId, accessToken, kind: "original" };
+  const download = service.as(anna).media.getDownloadURL(request);
+  await expect(download).rejects.toMatchObject({ scope: "notFound" });
 });

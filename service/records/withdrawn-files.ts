@@ -1,15 +1,15 @@
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
-import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 
-/** Files of deleted messages. Some are still in use: in copies, or as somebody's picture. */
+/** Files of deleted messages and accounts. Some are still in use: in copies, or as somebody's picture. */
 export const withdrawnLayout = `
   CREATE TABLE withdrawn_files (file TEXT PRIMARY KEY) WITHOUT ROWID;
 `;
 
-export function withdrawFiles(tx: Transaction, { fileIds }: Message): void {
+export function withdrawFiles(tx: Transaction, { fileIds }: { fileIds: readonly Uuid[] }): void {
   for (const id of fileIds.map(idText)) {
     tx.database.run("INSERT OR IGNORE INTO withdrawn_files (file) VALUES (?)", id);
   }
