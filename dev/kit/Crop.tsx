@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { Button } from "@/ui/controls/Button";
 import { ImageCropEditor } from "@/ui/crop/ImageCropEditor";
+import { ChooseFile } from "./ChooseFile";
 import { Section } from "./Section";
 import { useSample } from "./sample";
 
@@ -12,17 +12,11 @@ export function Crop() {
   const close = () => setFile(null);
   return (
     <Section title="Crop editor">
-      <Button asChild variant="outline">
-        <label>
-          {sample("Edit a picture", "Изменить картинку")}
-          <input
-            type="file"
-            accept="image/*"
-            className="sr-only"
-            onChange={(event) => setFile(event.target.files?.[0] ?? null)}
-          />
-        </label>
-      </Button>
+      <ChooseFile
+        label={sample("Edit a picture", "Изменить картинку")}
+        accept="image/*"
+        onChoose={setFile}
+      />
       {result && <img src={result.url} alt={result.name} className="mt-3 max-h-60 rounded-lg" />}
       {file && (
         <ImageCropEditor

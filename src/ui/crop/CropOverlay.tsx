@@ -1,15 +1,10 @@
 import { type PointerEvent, useRef } from "react";
 import { cn } from "@/ui/cn";
-import { type Corner, dragCorner, type Point, type Rect, type Size } from "./geometry";
+import { type Corner, dragCorner, type Point, type Rect } from "./geometry";
+import type { Cropping } from "./use-cropping";
 
 type Props = {
-  crop: Rect;
-  onCropChange?: (crop: Rect) => void;
-  /** The size of the working picture. */
-  bounds: Size;
-  /** Screen pixels per pixel of the picture. */
-  scale: number;
-  aspect: number | null;
+  cropping: Cropping;
   /** Has corners to drag; never with `round`. */
   interactive?: boolean;
   round?: boolean;
@@ -43,15 +38,9 @@ const corners: (Corner & { place: string; mark: string })[] = [
 ];
 
 /** The frame that a picture is cropped to; what lies outside is dimmed. */
-export function CropOverlay({
-  crop,
-  onCropChange,
-  bounds,
-  scale,
-  aspect,
-  interactive = true,
-  round = false,
-}: Props) {
+export function CropOverlay({ cropping, interactive = true, round = false }: Props) {
+  const { crop, aspect, bounds } = cropping;
+  const { scale } = cropping.stage.frame;
   const drag = useRef<{ at: Point; crop: Rect } | null>(null);
 
   const start = (event: PointerEvent<HTMLElement>) => {
@@ -66,7 +55,7 @@ export function CropOverlay({
       x: (event.clientX - drag.current.at.x) / scale,
       y: (event.clientY - drag.current.at.y) / scale,
     };
-    onCropChange?.(dragCorner(drag.current.crop, corner, distance, aspect, bounds));
+    cropping.setCrop(dragCorner(drag.current.crop, corner, distance, aspect, bounds));
   };
   const end = () => {
     drag.current = null;

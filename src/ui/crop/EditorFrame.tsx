@@ -14,6 +14,8 @@ type Props = {
   /** Names the editor for who can't see it. */
   title: string;
   isBusy: boolean;
+  /** Stands in the middle of the upper bar. */
+  middle?: ReactNode;
   onCancel: () => void;
   onDone: () => void;
   children: ReactNode;
@@ -68,6 +70,7 @@ function EditorPanel({
   level,
   title,
   isBusy,
+  middle,
   onCancel,
   onDone,
   children,
@@ -89,12 +92,16 @@ function EditorPanel({
     >
       <OverlayLayer level={level}>
         <Dialog.Title className="sr-only">{title}</Dialog.Title>
-        <header className="flex h-14 shrink-0 items-center justify-between px-3">
-          <Button variant="ghost" onClick={onCancel}>
+        <header className="grid h-14 shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-3">
+          <Button variant="ghost" className="justify-self-start" onClick={onCancel}>
             <X />
-            {translate("ulmera.common.actions.cancel")}
+            {/* Beside something else a phone has no room for the word. */}
+            <span className={cn(middle && "max-sm:sr-only")}>
+              {translate("ulmera.common.actions.cancel")}
+            </span>
           </Button>
-          <Button disabled={isBusy} onClick={onDone}>
+          <div>{middle}</div>
+          <Button disabled={isBusy} className="justify-self-end" onClick={onDone}>
             <Check />
             {translate("ulmera.common.actions.done")}
           </Button>
@@ -102,5 +109,14 @@ function EditorPanel({
         {children}
       </OverlayLayer>
     </div>
+  );
+}
+
+/** The bar at the bottom of an editor. Always two rows high: other tools mustn't move the picture. */
+export function EditorTools({ className, ...props }: ComponentProps<"div">) {
+  return (
+    <footer className="shrink-0 p-3 pb-[calc(0.75rem+var(--safe-bottom))] sm:pb-3">
+      <div className={cn("flex min-h-20 flex-col gap-2", className)} {...props} />
+    </footer>
   );
 }

@@ -6,7 +6,7 @@ import { clamp, TILT_RANGE_DEG } from "./geometry";
 const { min, max } = TILT_RANGE_DEG;
 const pixelsPerDegree = 6;
 const tick = 15;
-const ticks = Array.from({ length: (max - min) / tick + 1 }, (_, index) => min + index * tick);
+const degrees = Array.from({ length: max - min + 1 }, (_, index) => min + index);
 
 type Props = { value: number; onChange: (value: number) => void };
 
@@ -67,22 +67,46 @@ export function TiltRuler({ value, onChange }: Props) {
       )}
     >
       <div className="absolute inset-0 overflow-hidden mask-x-from-82% mask-x-to-100%">
-        {ticks.map((degrees) => (
-          <span
-            key={degrees}
-            className={cn(
-              "-translate-x-1/2 absolute top-1/2 left-1/2 mt-1 text-2xs tabular-nums transition-colors",
-              degrees === Math.round(value / tick) * tick
-                ? "font-semibold text-foreground"
-                : "text-muted-foreground",
-            )}
-            style={{ marginLeft: (degrees - value) * pixelsPerDegree }}
-          >
-            {degrees > 0 ? `+${degrees}` : degrees}
-          </span>
+        {degrees.map((degree) => (
+          <Mark
+            key={degree}
+            degree={degree}
+            place={(degree - value) * pixelsPerDegree}
+            isNear={degree === Math.round(value / tick) * tick}
+          />
         ))}
       </div>
-      <span className="-translate-x-1/2 absolute top-0 left-1/2 h-4 w-0.5 rounded-full bg-primary-text" />
+      <span className="-translate-x-1/2 absolute bottom-0 left-1/2 h-4.5 w-0.5 rounded-full bg-accent" />
     </div>
+  );
+}
+
+type MarkProps = {
+  degree: number;
+  /** Pixels from the middle. */
+  place: number;
+  /** The nearest of those with a number. */
+  isNear: boolean;
+};
+
+function Mark({ degree, place, isNear }: MarkProps) {
+  const isLabelled = degree % tick === 0;
+  const height = isLabelled ? "h-3.5 bg-foreground/60" : degree % 5 === 0 ? "h-2.5" : "h-1.75";
+  return (
+    <span
+      className={cn("absolute bottom-0.5 left-1/2 w-px bg-foreground/30", height)}
+      style={{ translate: `${place}px` }}
+    >
+      {isLabelled && (
+        <span
+          className={cn(
+            "-translate-x-1/2 absolute bottom-full left-1/2 mb-0.5 text-2xs tabular-nums transition-colors",
+            isNear ? "font-semibold text-foreground" : "text-muted-foreground",
+          )}
+        >
+          {degree > 0 ? `+${degree}` : degree < 0 ? `\u2212${-degree}` : degree}
+        </span>
+      )}
+    </span>
   );
 }

@@ -1,12 +1,20 @@
+import type { ReactNode } from "react";
 import { type Frame, type Transform, tiltCoverScale, type View } from "./geometry";
 
-type Props = { image: HTMLImageElement; transform: Transform; frame: Frame; view: View };
+type Props = {
+  image: HTMLImageElement;
+  transform: Transform;
+  frame: Frame;
+  view: View;
+  /** Lies on the turned and tilted picture, in its working size. */
+  children?: ReactNode;
+};
 
 /**
  * The picture as it lies under the frame. The browser turns and enlarges it while drawing: a canvas
  * of a photo's full size at every step of the tilt would exhaust a phone.
  */
-export function TransformedPicture({ image, transform, frame, view }: Props) {
+export function TransformedPicture({ image, transform, frame, view, children }: Props) {
   const { quarterTurns, tilt, flipH } = transform;
   const cover = tiltCoverScale(frame.bounds.width, frame.bounds.height, tilt);
   return (
@@ -25,6 +33,7 @@ export function TransformedPicture({ image, transform, frame, view }: Props) {
           transform: `translate(-50%, -50%) rotate(${tilt + quarterTurns * 90}deg) scale(${flipH ? -cover : cover}, ${cover})`,
         }}
       />
+      {children}
     </div>
   );
 }

@@ -2,7 +2,7 @@ import { type Rect, rotatedSize, type Transform, tiltCoverScale } from "./geomet
 
 export type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
-const sizeOf = (picture: Picture) =>
+export const sizeOf = (picture: Picture) =>
   picture instanceof HTMLImageElement
     ? { width: picture.naturalWidth, height: picture.naturalHeight }
     : { width: picture.width, height: picture.height };
