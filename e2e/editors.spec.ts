@@ -1,0 +1,132 @@
+import { type Browser, expect, type Page } from "@playwright/test";
+import sharp from "sharp";
+import { startTestService, type TestService } from "../service/testing";
+import { test } from "./testing/test";
+
+let service: TestService;
+
+test.beforeAll(async () => {
+  service = await startTestService({ pages: "dev" });
+});
+test.afterAll(() => service.stop());
+
+async function openEditors(browser: Browser): Promise<Page> {
+  const context = await browser.newContext({
+    locale: "en-GB",
+    reducedMotion: "reduce",
+    viewport: { width: 1280, height: 900 },
+  });
+  const page = await context.newPage();
+  await page.goto(new URL("dev/editors.html", service.url).href);
+  return page;
+}
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+type Colour = "red" | "blue" | "green";
+
+/** A picture whose left half is red and whose right half is blue. */
+const twoHalves = async (width: number, height: number) => ({
+  name: "halves.png",
+  mimeType: "image/png",
+  buffer: await sharp({ create: { width, height, channels: 3, background: "red" } })
+    .composite([
+      {
+        input: {
+          create: { width: width / 2, height, channels: 3 as const, background: "blue" },
+        },
+        left: width / 2,
+        top: 0,
+      },
+    ])
+    .png()
+    .toBuffer(),
+});
+
+/** What the editor handed back. */
+async function savedPicture(page: Page, name: string) {
+  const image = page.getByRole("img", { name, exact: true });
+  const bytes = await image.evaluate(async (element) => {
+    const answer = await fetch((element as HTMLImageElement).src);
+    return [...new Uint8Array(await answer.arrayBuffer())];
+  });
+  const { data, info } = await sharp(Buffer.from(bytes))
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  /** The strongest colour at a place, counted in parts of the sides. */
+  const colourAt = (x: number, y: number): Colour => {
+    const at = 3 * (Math.floor(y * info.height) * info.width + Math.floor(x * info.width));
+    const [red = 0, green = 0, blue = 0] = data.subarray(at, at + 3);
+    const most = Math.max(red, green, blue);
+    return most === red ? "red" : most === green ? "green" : "blue";
+  };
+  return { size: [info.width, info.height], colourAt };
+}
+
+/** Draws a line between two places of the picture, counted in parts of its sides. */
+async function draw(page: Page, from: [number, number], to: [number, number]) {
+  const box = await page.locator('[data-slot="draw-layer"]').boundingBox();
+  if (!box) throw new Error("nothing to draw on");
+  const place = ([x, y]: [number, number]) =>
+    [box.x + x * box.width, box.y + y * box.height] as const;
+  await page.mouse.move(...place(from));
+  await page.mouse.down();
+  await page.mouse.move(...place(to), { steps: 3 });
+  await page.mouse.up();
+}
+
+test("a photo is mirrored, turned, drawn on and cropped, in this order", async ({ browser }) => {
+  const page = await openEditors(browser);
+  await page.getByLabel("Edit a photo").setInputFiles(await twoHalves(800, 400));
+  await button(page, "Flip").click();
+  await button(page, "Rotate 90°").click();
+  await button(page, "1:1").click();
+  await button(page, "Draw").click();
+  await button(page, "#34c759").click();
+  await page.getByRole("slider", { name: "Draw" }).press("End");
+  // Across the upper edge of the frame, which begins at a quarter of the height.
+  await draw(page, [0.5, 0.1], [0.5, 0.4]);
+  await button(page, "Done").click();
+  const { size, colourAt } = await savedPicture(page, "halves.png");
+  expect(size).toEqual([400, 400]);
+  // Blue came to the left and from there to the top; the line ends above the middle.
+  expect([colourAt(0.2, 0.4), colourAt(0.2, 0.6)]).toEqual(["blue", "red"]);
+  expect([colourAt(0.5, 0.05), colourAt(0.5, 0.25), colourAt(0.5, 0.45)]).toEqual([
+    "green",
+    "green",
+    "blue",
+  ]);
+});
+
+test("the last 25 strokes can be taken back, and turning the photo drops the drawing", async ({
+  browser,
+}) => {
+  const page = await openEditors(browser);
+  const drawLines = async (count: number) => {
+    await page.getByLabel("Edit a photo").setInputFiles(await twoHalves(400, 400));
+    await button(page, "Draw").click();
+    await button(page, "#34c759").click();
+    for (let line = 0; line < count; line++) {
+      const x = 0.02 + line * 0.037;
+      await draw(page, [x, 0.1], [x, 0.9]);
+    }
+  };
+  await drawLines(26);
+  // The eraser's stroke is one of the 25.
+  await button(page, "Eraser").click();
+  await draw(page, [0, 0.5], [0.3, 0.5]);
+  for (let step = 0; step < 27; step++) await button(page, "Undo").click();
+  await button(page, "Done").click();
+  const kept = await savedPicture(page, "halves.png");
+  expect([0.02, 0.057, 0.094].map((x) => kept.colourAt(x, 0.5))).toEqual(["green", "green", "red"]);
+
+  await drawLines(1);
+  await button(page, "Crop").click();
+  await page.getByRole("slider").press("ArrowRight");
+  await button(page, "Flip").click();
+  await button(page, "Done").click();
+  await expect(page.getByRole("dialog")).toBeHidden();
+  const turned = await savedPicture(page, "halves.png");
+  expect([turned.colourAt(0.02, 0.5), turned.colourAt(0.98, 0.5)]).toEqual(["blue", "red"]);
+});
