@@ -7,7 +7,7 @@ import { bootClient } from "@/client/boot/boot-client";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
 import type { ClientNotice } from "@/client/work/notices";
 import { iamClient, useSession } from "@/identity/identity";
-import { useRow, useValue } from "@/lib/store/hooks";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 
 /** What a browser test drives the page with. */
@@ -52,7 +52,7 @@ function SignInForm() {
 
 function Chats({ client }: { client: UlmeraClient }) {
   const { stores, role } = client;
-  const chats = useValue(stores.chats);
+  const chats = useDerived(() => stores.chats.byId(), [stores]);
   const { sync } = useValue(stores.connection);
   const [chatId, setChatId] = useState<string>();
   const chat = useRow(stores.chats, chatId);
@@ -78,7 +78,7 @@ function Timeline({ client, chatId, chat }: { client: UlmeraClient; chatId: stri
   const timelineId = uuidToString(chat.timelineId) as string;
   const messages = useRow(stores.windows, timelineId)?.messages ?? [];
   // Wakes the page whenever one of them changes.
-  useValue(stores.pendingMessages);
+  useDerived(() => stores.pendingMessages.byId(), [stores]);
   useEffect(() => {
     // Offline, what is there already is shown.
     chats.show(chatId).catch(() => {});

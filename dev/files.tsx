@@ -7,7 +7,7 @@ import { cancelSave, saveMediaFile } from "@/client/files/save-media-file";
 import { transfers } from "@/client/files/transfers";
 import { useMediaUrl } from "@/client/files/use-media-url";
 import { iamClient, useSession } from "@/identity/identity";
-import { useRow, useValue } from "@/lib/store/hooks";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 
 /** What a browser test drives the page with. */
@@ -31,7 +31,7 @@ function FilesPage() {
 }
 
 function Files({ client }: { client: UlmeraClient }) {
-  const chats = useValue(client.stores.chats);
+  const chats = useDerived(() => client.stores.chats.byId(), [client]);
   return [...chats].map(([id, chat]) => (
     <ChatFiles key={id} client={client} chatId={id} chat={chat} />
   ));
@@ -89,7 +89,7 @@ function FileRow({ client, fileId }: { client: UlmeraClient; fileId: string }) {
 }
 
 function Transfers() {
-  const rows = useValue(transfers);
+  const rows = useDerived(() => transfers.byId(), []);
   return (
     <ul aria-label="Transfers">
       {[...rows].map(([key, { kind, name, state, received, total }]) => (

@@ -69,7 +69,7 @@ globalThis.tabsPage = page;
 
 function TabsPage() {
   const [title, setTitle] = useState("");
-  const rows = useDerived([world.tables.chats], () => world.tables.chats.byId());
+  const rows = useDerived(() => world.tables.chats.byId(), []);
   const titles = [...rows.values()].map((chat) => chat.title).sort();
   return (
     <main>

@@ -3,6 +3,7 @@ import { transfers } from "@/client/files/transfers";
 import type { AuthFlowState } from "@/identity/flows/auth-flow";
 import { authFlowState, iamClient } from "@/identity/identity";
 import { distributionMode, releaseCycle } from "@/identity/public-config";
+import { derived } from "@/lib/store/derived";
 import type { Readable } from "@/lib/store/value-store";
 import { activeCallSessionStore } from "@/shell/call-session";
 import { type NavigationState, navigationState } from "@/shell/navigation/navigation-state";
@@ -92,7 +93,7 @@ export function registerTelemetryStates(): () => void {
     reportState("ui.textScale", textScaleStore, (scale) => ({ scale })),
     reportState("client.mode", distributionMode, (mode) => ({ mode })),
     reportState("client.cycle", releaseCycle, (cycle) => ({ cycle })),
-    reportState("media.transfers", transfers, describeTransfers),
+    reportState("media.transfers", derived(describeTransfers), (states) => states),
     reportState("auth.flow", authFlowState, describeFlow),
     iamClient.flow.onChange((_, error) => {
       if (!error) return;

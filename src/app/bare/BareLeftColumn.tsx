@@ -87,7 +87,7 @@ function useChatIds(forumId: string | null): readonly string[] {
       .filter(([, chat]) => uuidToString(chat.parentChatId) === forumId)
       .sort(([, a], [, b]) => Number(lastAt(b) - lastAt(a)))
       .map(([chatId]) => chatId);
-  return useDerived([chats, lastMessages], listIds, (a, b) => a.join() === b.join());
+  return useDerived(listIds, [forumId], (a, b) => a.join() === b.join());
 }
 
 function ChatRow({ chatId }: { chatId: string }) {
@@ -98,10 +98,13 @@ function ChatRow({ chatId }: { chatId: string }) {
   const unreadCount = useRow(stores.readStates, timelineId)?.unreadCount ?? 0;
   const isSelected = useValue(navigationState).selectedChatId === chatId;
   // Names in titles and previews may arrive later than the chat.
-  const { files } = stores;
-  const users = useValue(stores.users);
+  const { files, users } = stores;
+  const title = useDerived(() => chatTitle(chat, users, stores.selfId.get()), [chat]);
+  const preview = useDerived(
+    () => lastMessagePreview(message, { files, users, chatKind: chat?.kind }),
+    [chat, message],
+  );
   if (!chat) return null;
-  const title = chatTitle(chat, users, stores.selfId.get());
   const open = () => (chat.kind === ChatKind.FORUM ? openForumTopics(chatId) : selectChat(chatId));
   return (
     <button
@@ -126,7 +129,7 @@ function ChatRow({ chatId }: { chatId: string }) {
         </span>
         <span className="flex items-center gap-2">
           <span className="min-w-0 flex-1 truncate text-muted-foreground group-aria-current:text-primary-foreground/85">
-            {lastMessagePreview(message, { files, users, chatKind: chat.kind })}
+            {preview}
           </span>
           <CountBadge count={unreadCount} />
         </span>

@@ -3,7 +3,7 @@ import { ArrowLeft, MessageCircle } from "lucide-react";
 import type { ReactNode } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
-import { useRow, useValue } from "@/lib/store/hooks";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { navigationState } from "@/shell/navigation/navigation-state";
 import { chatPeek, peekedChatFor, userPeek } from "@/shell/navigation/peeks";
 import { chatSubtitle, chatTitle } from "@/text/chat-names";
@@ -74,14 +74,13 @@ function Header({ title, subtitle, picture, onBack }: HeaderProps) {
 
 function OpenChat({ chatId, onBack }: Props & { chatId: string }) {
   const { stores } = ulmera();
-  const users = useValue(stores.users);
+  const { users, selfId } = stores;
   useValue(chatPeek);
   const own = useRow(stores.chats, chatId);
   const chat = own ?? peekedChatFor(chatId);
+  const title = useDerived(() => chatTitle(chat, users, selfId.get()), [chat]);
+  const subtitle = useDerived(() => chatSubtitle(chat, users, selfId.get()), [chat]);
   if (!chat) return <NothingOpen onBack={onBack} />;
-  const selfId = stores.selfId.get();
-  const title = chatTitle(chat, users, selfId);
-  const subtitle = chatSubtitle(chat, users, selfId);
   const picture = (size: "md" | "2xl") => <ChatAvatar chat={chat} title={title} size={size} />;
   if (!own) {
     return <Preview {...{ title, subtitle, onBack }} about={chat.about} picture={picture("2xl")} />;

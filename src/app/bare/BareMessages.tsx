@@ -5,7 +5,7 @@ import { SendHorizontal } from "lucide-react";
 import { type FormEvent, useEffect, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
-import { useRow, useValue } from "@/lib/store/hooks";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { consumeJump, jumpRequest } from "@/shell/navigation/jump-request";
 import { messageTimeLabel } from "@/text/dates";
@@ -22,7 +22,7 @@ export function BareMessages({ chat }: { chat: Chat }) {
   const messages = useRow(stores.windows, timelineId)?.messages ?? [];
   const list = useRef<HTMLDivElement>(null);
   // What waits to be sent stands in the list too.
-  useValue(stores.pendingMessages);
+  useDerived(() => stores.pendingMessages.byId(), [stores]);
   useEffect(() => {
     // Without a line there is what was seen last.
     timeline.open(timelineId).catch(() => {});

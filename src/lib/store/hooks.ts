@@ -1,4 +1,5 @@
-import { useCallback, useRef, useSyncExternalStore } from "react";
+import { useCallback, useMemo, useSyncExternalStore } from "react";
+import { derived } from "./derived";
 import type { TableStore } from "./table-store";
 import type { Readable } from "./value-store";
 
@@ -21,71 +22,16 @@ export function useRow<Row>(
   );
 }
 
-const sameItems = (a: readonly unknown[], b: readonly unknown[]): boolean =>
-  a.length === b.length && a.every((item, index) => Object.is(item, b[index]));
-
-/** The rows of several keys, absent ones as undefined; the same list while no row changed. */
-export function useRows<Row>(
-  table: TableStore<Row>,
-  keys: readonly string[],
-): readonly (Row | undefined)[] {
-  const stableKeys = useRef(keys);
-  if (!sameItems(stableKeys.current, keys)) stableKeys.current = keys;
-  const wanted = stableKeys.current;
-  const last = useRef<readonly (Row | undefined)[]>([]);
-  return useSyncExternalStore(
-    useCallback(
-      (wake) => {
-        const stops = wanted.map((key) => table.listenKey(key, wake));
-        return () => {
-          for (const stop of stops) stop();
-        };
-      },
-      [table, wanted],
-    ),
-    () => {
-      const rows = wanted.map((key) => table.get(key));
-      if (!sameItems(rows, last.current)) last.current = rows;
-      return last.current;
-    },
-  );
-}
-
 /**
- * A value computed from several stores. However many writes a turn of the event loop brings, it is
- * computed once after them, and the component draws only when the result differs.
+ * A value that this component works out from stores. It draws anew only when the result differs;
+ * what several components show is better shared: a `derived` value that each of them uses.
+ * `dependencies` are those of `compute` that aren't stores.
  */
 export function useDerived<T>(
-  sources: readonly Pick<Readable<unknown>, "listen">[],
   compute: () => T,
-  isEqual: (a: T, b: T) => boolean = Object.is,
+  dependencies: readonly unknown[],
+  isEqual?: (before: T, now: T) => boolean,
 ): T {
-  const stableSources = useRef(sources);
-  if (!sameItems(stableSources.current, sources)) stableSources.current = sources;
-  const watched = stableSources.current;
-  const last = useRef<{ value: T } | null>(null);
-  return useSyncExternalStore(
-    useCallback(
-      (wake) => {
-        let timer: ReturnType<typeof setTimeout> | undefined;
-        const schedule = () => {
-          timer ??= setTimeout(() => {
-            timer = undefined;
-            wake();
-          });
-        };
-        const stops = watched.map((source) => source.listen(schedule));
-        return () => {
-          clearTimeout(timer);
-          for (const stop of stops) stop();
-        };
-      },
-      [watched],
-    ),
-    () => {
-      const value = compute();
-      if (!last.current || !isEqual(last.current.value, value)) last.current = { value };
-      return last.current.value;
-    },
-  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller's are checked at the caller
+  return useValue(useMemo(() => derived(compute, isEqual), dependencies));
 }

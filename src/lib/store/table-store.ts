@@ -1,53 +1,64 @@
-import type { Readable, Unsubscribe } from "./value-store";
+import { noteChange, noteRead, type Observer, type Source } from "./reading";
+import type { Unsubscribe } from "./value-store";
 
 /** Called with the key that changed; without one the whole table may have changed. */
 export type TableListener = (key?: string) => void;
 
 /**
  * An observable map from text keys to immutable rows. A write touches one entry and wakes only the
- * listeners of its key and those of the table; `byId` copies, and only when somebody asks.
+ * listeners of its key and those of the table; `byId` copies, and only when somebody asks. A derived
+ * value that reads a row follows that row; one that walks the table follows all of it.
  */
-export class TableStore<Row> implements Readable<ReadonlyMap<string, Row>> {
+export class TableStore<Row> implements Source {
   readonly #rows: Map<string, Row>;
   readonly #listeners = new Set<TableListener>();
   readonly #keyListeners = new Map<string, Set<() => void>>();
+  readonly #observers = new Set<Observer>();
+  /** Of most rows there is one. */
+  readonly #keyObservers = new Map<string, Observer | Set<Observer>>();
   #snapshot: ReadonlyMap<string, Row> | null = null;
+  #version = 0;
 
   constructor(initial?: Iterable<readonly [string, Row]>) {
     this.#rows = new Map(initial);
   }
 
-  get(key: string): Row | undefined;
-  // The last one is what a table is as a `Readable`.
-  get(): ReadonlyMap<string, Row>;
-  get(key?: string): Row | undefined | ReadonlyMap<string, Row> {
-    return key === undefined ? this.byId() : this.#rows.get(key);
+  get(key: string): Row | undefined {
+    const row = this.#rows.get(key);
+    noteRead(this, key, row);
+    return row;
   }
 
   /** A copy of the table that later writes don't touch. */
   byId(): ReadonlyMap<string, Row> {
+    this.#noteWalk();
     this.#snapshot ??= new Map(this.#rows);
     return this.#snapshot;
   }
 
   get size(): number {
+    this.#noteWalk();
     return this.#rows.size;
   }
 
   has(key: string): boolean {
+    noteRead(this, key, this.#rows.get(key));
     return this.#rows.has(key);
   }
 
   /** The three iterators show the live table: don't write to it while walking. */
   keys(): IterableIterator<string> {
+    this.#noteWalk();
     return this.#rows.keys();
   }
 
   values(): IterableIterator<Row> {
+    this.#noteWalk();
     return this.#rows.values();
   }
 
   entries(): IterableIterator<[string, Row]> {
+    this.#noteWalk();
     return this.#rows.entries();
   }
 
@@ -97,11 +108,56 @@ export class TableStore<Row> implements Readable<ReadonlyMap<string, Row>> {
     return this.listen((key) => listener(this, key));
   }
 
+  peek(key?: string): unknown {
+    return key === undefined ? this.#version : this.#rows.get(key);
+  }
+
+  watch(key: string | undefined, observer: Observer): void {
+    if (key === undefined) {
+      this.#observers.add(observer);
+      return;
+    }
+    const there = this.#keyObservers.get(key);
+    if (there instanceof Set) there.add(observer);
+    else if (there === undefined) this.#keyObservers.set(key, observer);
+    else if (there !== observer) this.#keyObservers.set(key, new Set([there, observer]));
+  }
+
+  unwatch(key: string | undefined, observer: Observer): void {
+    if (key === undefined) {
+      this.#observers.delete(observer);
+      return;
+    }
+    const there = this.#keyObservers.get(key);
+    if (there === observer) this.#keyObservers.delete(key);
+    else if (there instanceof Set && there.delete(observer) && there.size === 0) {
+      this.#keyObservers.delete(key);
+    }
+  }
+
+  #noteWalk(): void {
+    noteRead(this, undefined, this.#version);
+  }
+
   #changed(key?: string): void {
     this.#snapshot = null;
-    const touched =
-      key === undefined ? [...this.#keyListeners.values()] : [this.#keyListeners.get(key) ?? []];
-    for (const entries of touched) for (const listener of [...entries]) listener();
+    this.#version++;
+    noteChange();
+    for (const observers of touched(this.#keyObservers, key)) {
+      if (!(observers instanceof Set)) observers.mark();
+      else for (const observer of observers) observer.mark();
+    }
+    for (const observer of this.#observers) observer.mark();
+    for (const entries of touched(this.#keyListeners, key)) {
+      for (const listener of [...entries]) listener();
+    }
     for (const listener of [...this.#listeners]) listener(key);
   }
+}
+
+/** What stands under the key, or everything. */
+function touched<Entry>(byKey: ReadonlyMap<string, Entry>, key: string | undefined): Entry[] {
+  if (key === undefined) return [...byKey.values()];
+  const entry = byKey.get(key);
+  return entry === undefined ? [] : [entry];
 }

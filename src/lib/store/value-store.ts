@@ -1,3 +1,5 @@
+import { noteChange, noteRead, type Observer, type Source } from "./reading";
+
 export type Unsubscribe = () => void;
 
 /** Something whose current value can be read and whose changes can be heard. */
@@ -7,8 +9,9 @@ export interface Readable<T> {
 }
 
 /** One observable value. Writing the identical value wakes nobody. */
-export class ValueStore<T> implements Readable<T> {
+export class ValueStore<T> implements Readable<T>, Source {
   readonly #listeners = new Set<(value: T) => void>();
+  readonly #observers = new Set<Observer>();
   #value: T;
 
   constructor(initial: T) {
@@ -16,12 +19,19 @@ export class ValueStore<T> implements Readable<T> {
   }
 
   get(): T {
+    noteRead(this, undefined, this.#value);
+    return this.#value;
+  }
+
+  peek(): T {
     return this.#value;
   }
 
   set(value: T): void {
     if (Object.is(value, this.#value)) return;
     this.#value = value;
+    noteChange();
+    for (const observer of this.#observers) observer.mark();
     for (const listener of [...this.#listeners]) listener(value);
   }
 
@@ -37,5 +47,13 @@ export class ValueStore<T> implements Readable<T> {
   subscribe(listener: (value: T) => void): Unsubscribe {
     listener(this.#value);
     return this.listen(listener);
+  }
+
+  watch(_key: undefined, observer: Observer): void {
+    this.#observers.add(observer);
+  }
+
+  unwatch(_key: undefined, observer: Observer): void {
+    this.#observers.delete(observer);
   }
 }
