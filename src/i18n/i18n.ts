@@ -1,5 +1,6 @@
 import i18next from "i18next";
 import { initReactI18next, useTranslation } from "react-i18next";
+import { ValueStore } from "@/lib/store/value-store";
 import { en, ru } from "./dictionaries";
 import type { TextKey } from "./keys";
 
@@ -36,24 +37,30 @@ void i18next.use(initReactI18next).init({
   initAsync: false,
 });
 
-const markDocument = () => {
+/** What derived values that hold texts have read, and are worked out again for. */
+const shownLanguage = new ValueStore(i18next.language);
+
+const markLanguage = () => {
+  shownLanguage.set(i18next.language);
   if (typeof document !== "undefined") document.documentElement.lang = resolvedLanguage();
 };
-i18next.on("languageChanged", markDocument);
-markDocument();
+i18next.on("languageChanged", markLanguage);
+markLanguage();
 
 /** The text of a key in the current language; `count` selects the plural form. */
 export function translate(key: TextKey, values?: TextValues): string {
+  shownLanguage.get();
   return i18next.t(key, values ?? {});
 }
 
 /** The requested language with its region, for dates, numbers and the account's `locale`. */
 export function currentLanguage(): string {
-  return i18next.language;
+  return shownLanguage.get();
 }
 
 /** The dictionary in use, for switches, emoji names and news. */
 export function resolvedLanguage(): Language {
+  shownLanguage.get();
   return i18next.resolvedLanguage === "ru" ? "ru" : "en";
 }
 

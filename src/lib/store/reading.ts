@@ -46,5 +46,8 @@ export function noteChange(): void {
   changes++;
 }
 
-/** Grows with every write of any store: while it stands still, no value can have changed. */
-export const changeCount = (): number => changes;
+/**
+ * Grows with every write of any store, and with the clock's minutes: while it stands still, no value
+ * can have changed.
+ */
+export const changeCount = (): number => changes + Math.floor(Date.now() / 60_000);

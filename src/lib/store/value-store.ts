@@ -35,6 +35,10 @@ export class ValueStore<T> implements Readable<T>, Source {
     for (const listener of [...this.#listeners]) listener(value);
   }
 
+  get isObserved(): boolean {
+    return this.#listeners.size + this.#observers.size > 0;
+  }
+
   /** Calls the listener after every change. */
   listen(listener: (value: T) => void): Unsubscribe {
     // A wrapper of its own, so that one function may listen twice.

@@ -1,0 +1,53 @@
+import type { Observer } from "./reading";
+import type { Unsubscribe } from "./value-store";
+import { ValueStore } from "./value-store";
+
+const MINUTE_MS = 60_000;
+
+const minuteNow = (): number => Date.now() - (Date.now() % MINUTE_MS);
+
+class MinuteClock extends ValueStore<number> {
+  #isTicking = false;
+
+  constructor() {
+    super(minuteNow());
+  }
+
+  override get(): number {
+    this.set(minuteNow());
+    return super.get();
+  }
+
+  override peek(): number {
+    this.set(minuteNow());
+    return super.peek();
+  }
+
+  override listen(listener: (minute: number) => void): Unsubscribe {
+    this.#tick();
+    return super.listen(listener);
+  }
+
+  override watch(key: undefined, observer: Observer): void {
+    this.#tick();
+    super.watch(key, observer);
+  }
+
+  #tick(): void {
+    if (this.#isTicking) return;
+    this.#isTicking = true;
+    setTimeout(
+      () => {
+        this.#isTicking = false;
+        // The first look after a pause brings it up to date.
+        if (!this.isObserved) return;
+        this.#tick();
+        this.set(minuteNow());
+      },
+      MINUTE_MS - (Date.now() % MINUTE_MS),
+    );
+  }
+}
+
+/** The whole minute that it is now: everything that says "5 min ago" or "today" goes by it. */
+export const minuteClock: ValueStore<number> = new MinuteClock();
