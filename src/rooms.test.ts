@@ -3,9 +3,20 @@ import { join, normalize, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { expect, test } from "vitest";
 
+/** Rooms of screens: each holds folders, and each folder is one subject. */
+const screenRooms = [
+  "src/chats",
+  "src/messages",
+  "src/composer",
+  "src/calls",
+  "src/communities",
+  "src/settings",
+];
+
 /**
- * Who may use whom. A room imports from itself and from what stands before it in the list; the
- * screens see one another only through the small entry files named below.
+ * Who may use whom. A room imports from itself and from what stands before it in the list. Rooms of
+ * screens never use one another: slots and requests in `src/shell` stand between them. Inside such a
+ * room a folder uses another one only through its entry.
  */
 const floors: readonly (readonly string[])[] = [
   ["src/lib"],
@@ -17,17 +28,11 @@ const floors: readonly (readonly string[])[] = [
   ["src/wire"],
   ["src/identity"],
   ["src/client"],
+  ["src/derived"],
   ["src/ui"],
   ["src/shell"],
-  [
-    "src/identity/screens",
-    "src/chats",
-    "src/messages",
-    "src/composer",
-    "src/calls",
-    "src/communities",
-    "src/settings",
-  ],
+  ["src/widgets"],
+  [...screenRooms, "src/identity/screens"],
   ["src/app"],
 ];
 
@@ -38,9 +43,6 @@ const others: Record<string, readonly string[]> = {
   "src/sw": ["src/lib"],
 };
 
-/** Files through which screens may be used by other screens. */
-const entryFile = /\/entry\.tsx?$/;
-
 const root = fileURLToPath(new URL("..", import.meta.url));
 const rooms = [...floors.flat(), ...Object.keys(others)];
 const within = (path: string, room: string) => path === room || path.startsWith(`${room}/`);
@@ -48,16 +50,38 @@ const roomOf = (path: string) =>
   rooms.filter((room) => within(path, room)).sort((a, b) => b.length - a.length)[0];
 const floorOf = (room: string) => floors.findIndex((floor) => floor.includes(room));
 
+/** The folder of a room that a file lies in; none for the room's own files. */
+const folderOf = (path: string, room: string): string | undefined =>
+  path
+    .slice(room.length + 1)
+    .split("/")
+    .slice(0, -1)[0];
+
 function mayUse(from: string, to: string): boolean {
   const [user, used] = [roomOf(from), roomOf(to)];
   if (user === undefined || used === undefined) return false;
-  if (user === used) return true;
+  if (user === used) {
+    const folder = folderOf(to, used);
+    const isNeighbour = folder !== undefined && folder !== folderOf(from, user);
+    return !isNeighbour || !screenRooms.includes(used) || /\/entry(\.tsx?)?$/.test(to);
+  }
   const allowed = others[user];
   if (allowed) return allowed.some((room) => within(to, room));
-  if (used in others) return false;
-  const [userFloor, usedFloor] = [floorOf(user), floorOf(used)];
-  return usedFloor < userFloor || (usedFloor === userFloor && entryFile.test(to));
+  return !(used in others) && floorOf(used) < floorOf(user);
 }
+
+test.each([
+  ["src/messages/list/MessageList.tsx", "src/text/names", true],
+  ["src/text/names.ts", "src/messages/list/MessageList", false],
+  ["src/messages/list/MessageList.tsx", "src/messages/list/window", true],
+  ["src/messages/list/MessageList.tsx", "src/messages/bubble/entry", true],
+  ["src/messages/list/MessageList.tsx", "src/messages/bubble/Bubble", false],
+  ["src/messages/list/MessageList.tsx", "src/composer/send/entry", false],
+  ["src/app/App.tsx", "src/messages/entry", true],
+  ["service/main.ts", "src/client/current-client", false],
+])("%s may use %s: %s", (from, to, isAllowed) => {
+  expect(mayUse(from, to)).toBe(isAllowed);
+});
 
 function* importsOf(file: string): Generator<string> {
   const code = readFileSync(join(root, file), "utf8");

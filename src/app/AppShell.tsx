@@ -1,6 +1,5 @@
 import { useEffect, useRef } from "react";
 import { useValue } from "@/lib/store/hooks";
-import { OnboardingMount, SettingsMount } from "@/settings/entry";
 import { closeHub, closeSearch, navigationState } from "@/shell/navigation/navigation-state";
 import { closeUserPeek, userPeek } from "@/shell/navigation/peeks";
 import { selectChat } from "@/shell/navigation/select-chat";
@@ -13,6 +12,7 @@ import { BareLeftColumn } from "./bare/BareLeftColumn";
 import { BareMainColumn } from "./bare/BareMainColumn";
 import { ClientPeerWorld } from "./layout/ClientPeerWorld";
 import { useSwipeBack } from "./layout/use-swipe-back";
+import { roomMounts } from "./rooms";
 
 /** On a phone the main panel lies over the list while there is something in it. */
 function useMainPanel() {
@@ -78,8 +78,10 @@ export function AppShell({ router }: { router: AppRouter }) {
           <BareMainColumn onBack={isCompact ? goBack : undefined} />
         </main>
       </div>
-      <SettingsMount />
-      <OnboardingMount />
+      {roomMounts.map((Mount, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
+        <Mount key={index} />
+      ))}
     </ClientPeerWorld>
   );
 }

@@ -1,11 +1,14 @@
-import { useDeferredValue, useState } from "react";
+import { LogOut } from "lucide-react";
+import { Suspense, useDeferredValue, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
 import { setSettingsCategory } from "@/shell/navigation/navigation-state";
+import { listedPages, type SettingsGroup, settingsPages } from "@/shell/settings-pages";
 import { cn } from "@/ui/cn";
+import { Spinner } from "@/ui/controls/Spinner";
+import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
 import { LanguageSwitcher } from "./LanguageSwitcher";
-import { SETTINGS_PAGES, settingsList } from "./pages";
 import { SignOutSection } from "./SignOutSection";
-import { SettingsShell } from "./shell/SettingsShell";
 
 const firstPage = "appearance";
 
@@ -34,15 +37,28 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
     setSelectedId(id);
     setSettingsCategory(id);
   };
-  const groups = settingsList.map(({ id, label, items }) => ({
-    id,
-    label: label && translate(`ulmera.settings.nav.${label}`),
-    items: items.map((item) => ({
-      ...item,
-      label: translate(`ulmera.settings.nav.${item.label}`),
-    })),
-  }));
-  const Page = SETTINGS_PAGES.get(shownId);
+  const pages = useValue(listedPages);
+  const itemsOf = (wanted: SettingsGroup) =>
+    pages
+      .filter(({ group }) => group === wanted)
+      .map(({ id, icon, label }) => ({
+        id,
+        icon,
+        label: translate(`ulmera.settings.nav.${label}`),
+      }));
+  const signOut = { id: "logout", icon: LogOut, destructive: true };
+  const groups = [
+    { id: "account", label: translate("ulmera.settings.nav.account"), items: itemsOf("account") },
+    { id: "app", label: translate("ulmera.settings.nav.appSettings"), items: itemsOf("app") },
+    {
+      id: "system",
+      items: [
+        ...itemsOf("system"),
+        { ...signOut, label: translate("ulmera.settings.nav.signOut") },
+      ],
+    },
+  ].filter(({ items }) => items.length > 0);
+  const Page = useValue(settingsPages).find(({ id }) => id === shownId)?.Page;
   return (
     <SettingsShell
       open={open}
@@ -62,7 +78,11 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
         )}
       >
         {shownId === "logout" && <SignOutSection onCancel={() => setSelectedId(firstPage)} />}
-        {Page && <Page />}
+        {Page && (
+          <Suspense fallback={<Spinner className="m-auto size-6" />}>
+            <Page />
+          </Suspense>
+        )}
       </div>
     </SettingsShell>
   );

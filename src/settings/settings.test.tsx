@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { useValue } from "@/lib/store/hooks";
+import { introduce } from "@/shell/brings";
 import {
   isSettingsOpenAtom,
   navigationState,
@@ -10,10 +11,11 @@ import {
 } from "@/shell/navigation/navigation-state";
 import { uiSounds, uiSoundVolume } from "@/shell/ui-sounds";
 import { resolvedTheme, themeChoice } from "@/ui/theme/theme";
+import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
 import { AppSettingsDialog } from "./AppSettingsDialog";
+import { brings } from "./appearance/entry";
 import { ThemePicker } from "./appearance/ThemePicker";
 import { UiSoundVolumeSetting } from "./appearance/UiSoundVolumeSetting";
-import { SettingsShell } from "./shell/SettingsShell";
 
 afterEach(() => {
   cleanup();
@@ -33,7 +35,8 @@ function Settings() {
   );
 }
 
-test("the settings open where they were closed, or where somebody sends the user", () => {
+test("the settings open where they were closed, or where somebody sends the user", async () => {
+  introduce(brings);
   render(<Settings />);
   const open = (category?: string) => act(() => setSettingsOpen(true, category));
   open();
@@ -51,7 +54,7 @@ test("the settings open where they were closed, or where somebody sends the user
   expect(heading()).toBe("");
   expect(screen.queryByText("Theme")).toBeNull();
   press("Appearance");
-  expect(screen.getByText("Theme")).toBeTruthy();
+  expect(await screen.findByText("Theme")).toBeTruthy();
 });
 
 test("entries tell how much waits there, and those to come can't be chosen", () => {

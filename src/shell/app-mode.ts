@@ -1,4 +1,5 @@
 import { distributionMode } from "@/identity/public-config";
+import { derived } from "@/lib/store/derived";
 import { useValue } from "@/lib/store/hooks";
 
 const forCompanies = {
@@ -20,5 +21,8 @@ const forEverybody: AppModeFeatures = {
 };
 
 /** What this edition offers. Screens ask for a feature, never for the edition. */
-export const useAppModeFeatures = (): AppModeFeatures =>
-  useValue(distributionMode) === "b2b" ? forCompanies : forEverybody;
+export const appModeFeatures = derived(() =>
+  distributionMode.get() === "b2b" ? forCompanies : forEverybody,
+);
+
+export const useAppModeFeatures = (): AppModeFeatures => useValue(appModeFeatures);

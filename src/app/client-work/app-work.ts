@@ -1,6 +1,6 @@
 import type { ClientWork } from "@/client/work/client-work";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
-import { watchBotsOnSettingsOpen } from "./bots-of-settings";
+import { roomWork } from "../rooms";
 import { watchKnownUsers } from "./known-users";
 import { watchPresenceInterest } from "./presence-interest";
 import { watchSidePanel } from "./side-panel";
@@ -12,6 +12,6 @@ export const appWork: readonly ClientWork[] = [
   keepSelectedChatShown,
   watchSidePanel,
   watchKnownUsers,
-  watchBotsOnSettingsOpen,
   watchSupersededBuild,
+  ...roomWork,
 ];

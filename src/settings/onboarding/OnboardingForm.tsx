@@ -12,8 +12,12 @@ import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
 import { DialogTitle } from "@/ui/overlays/DialogParts";
-import { HandleField } from "../profile/HandleField";
-import { displayNameSchema, handleSchema, NAME_LENGTH } from "../profile/name-and-handle";
+import { HandleField } from "@/widgets/name-and-handle/HandleField";
+import {
+  displayNameSchema,
+  handleSchema,
+  NAME_LENGTH,
+} from "@/widgets/name-and-handle/name-and-handle";
 import { ProfilePreview } from "./ProfilePreview";
 import { type OnboardingValues, submitOnboarding } from "./submit-onboarding";
 

@@ -1,7 +1,7 @@
 import type { Readable } from "@/lib/store/value-store";
 
-/** The names of dialogs in the address, in the order in which they stand there. */
-export const addressDialogKeys = [
+/** The order in which dialogs stand in the address; those that it doesn't name follow. */
+const placesInAddress: readonly string[] = [
   "settings",
   "edit",
   "new",
@@ -11,15 +11,15 @@ export const addressDialogKeys = [
   "newsList",
   "notifications",
   "join",
-] as const;
-export type AddressDialogKey = (typeof addressDialogKeys)[number];
+];
 
 /**
  * A dialog that lives in the address: it survives a reload, Back closes it, and a link may open it.
  * The address has `?key=value`, or `?key` for an empty value.
  */
 export type AddressDialog = {
-  key: AddressDialogKey;
+  /** Its name in the address. */
+  key: string;
   /** What `read` looks at: the address follows its changes. */
   state: Pick<Readable<unknown>, "listen">;
   /** What the address says about the open dialog; null while it is closed. */
@@ -34,17 +34,21 @@ export type AddressDialog = {
   hasPages?: boolean;
 };
 
-const dialogs = new Map<AddressDialogKey, AddressDialog>();
+const dialogs = new Map<string, AddressDialog>();
 
 /** A room adds its dialogs while its code loads, before the app is drawn. */
 export function registerAddressDialog(dialog: AddressDialog): void {
   dialogs.set(dialog.key, dialog);
 }
 
+/** The names of all dialogs that the address may hold, also of those that aren't there yet. */
+export const addressDialogKeys = (): readonly string[] => [
+  ...new Set([...placesInAddress, ...dialogs.keys()]),
+];
+
 /** All that are there, in the order of the address. */
 export const addressDialogs = (): readonly AddressDialog[] =>
-  addressDialogKeys.flatMap((key) => dialogs.get(key) ?? []);
+  addressDialogKeys().flatMap((key) => dialogs.get(key) ?? []);
 
 /** Opens a dialog by its name, for those who can't know the room that it belongs to. */
-export const openAddressDialog = (key: AddressDialogKey, value = ""): void =>
-  dialogs.get(key)?.apply(value);
+export const openAddressDialog = (key: string, value = ""): void => dialogs.get(key)?.apply(value);

@@ -1,5 +1,5 @@
 import { isInviteSecret } from "../links/join-secret";
-import { type AddressDialogKey, addressDialogKeys, addressDialogs } from "./address-dialogs";
+import { addressDialogKeys, addressDialogs } from "./address-dialogs";
 
 /** What stands in the main column. */
 export type LocationBase =
@@ -21,7 +21,7 @@ export type AppLocation = {
   readonly forumId?: string;
   readonly panel?: LocationPanel;
   /** What the address says about each open dialog. */
-  readonly dialogs: Readonly<Partial<Record<AddressDialogKey, string>>>;
+  readonly dialogs: Readonly<Partial<Record<string, string>>>;
   /** Links lead to a message; the address never does. */
   readonly jump?: { readonly msgId: bigint; readonly timelineId?: string };
 };
@@ -80,7 +80,7 @@ function parsePath(path: string): Pick<AppLocation, "base" | "dialogs"> | null {
     .filter((segment) => segment !== "")
     .map(decodeURIComponent);
   const hub = { kind: "hub" } as const;
-  const over = (key: AddressDialogKey, value = "") => ({ base: hub, dialogs: { [key]: value } });
+  const over = (key: string, value = "") => ({ base: hub, dialogs: { [key]: value } });
 
   if (second !== undefined) {
     if (rest.length > 0) return null;
@@ -106,8 +106,8 @@ function parsePanel(query: URLSearchParams): LocationPanel | undefined {
 }
 
 function parseDialogs(query: URLSearchParams): AppLocation["dialogs"] {
-  const named = addressDialogKeys.filter((key) => query.has(key));
-  return Object.fromEntries(named.map((key) => [key, query.get(key)]));
+  const named = addressDialogKeys().filter((key) => query.has(key));
+  return Object.fromEntries(named.map((key) => [key, query.get(key) ?? ""]));
 }
 
 function parseJump(query: URLSearchParams): AppLocation["jump"] {

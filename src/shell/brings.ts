@@ -1,0 +1,27 @@
+import type { ComponentType } from "react";
+import type { ClientWork } from "@/client/work/client-work";
+import type { Unsubscribe } from "@/lib/store/value-store";
+import { type AddressDialog, registerAddressDialog } from "./routes/address-dialogs";
+import { addSettingsPage, type SettingsPage } from "./settings-pages";
+
+/**
+ * What a folder of screens adds to the app. Its `entry` exports it under the name `brings`, and the
+ * app finds it there: no list names it.
+ */
+export type Brings = {
+  /** Stand once beside the columns of a signed-in user, above them where they open. */
+  readonly mounts?: readonly ComponentType[];
+  readonly work?: readonly ClientWork[];
+  /** Dialogs that live in the address. */
+  readonly dialogs?: readonly AddressDialog[];
+  readonly settingsPages?: readonly SettingsPage[];
+  /** Fills slots and takes requests: `() => hubSlot.fill(Hub)`, `() => openForward.take(ask)`. */
+  readonly offers?: readonly (() => Unsubscribe)[];
+};
+
+/** Makes known what a folder brings, before the app is drawn. */
+export function introduce({ dialogs = [], settingsPages = [], offers = [] }: Brings): void {
+  for (const dialog of dialogs) registerAddressDialog(dialog);
+  for (const page of settingsPages) addSettingsPage(page);
+  for (const offer of offers) offer();
+}

@@ -1,0 +1,33 @@
+import { type ComponentType, Suspense } from "react";
+import { useValue } from "@/lib/store/hooks";
+import { type Readable, type Unsubscribe, ValueStore } from "@/lib/store/value-store";
+
+/**
+ * A place in one screen for what another brings. `Slot` draws it, and draws nothing until somebody
+ * fills it.
+ */
+export class SlotPlace<Props extends object> {
+  readonly #filling = new ValueStore<ComponentType<Props> | null>(null);
+  /** What stands there now. */
+  readonly filling: Readable<ComponentType<Props> | null> = this.#filling;
+
+  /** The last one to fill a slot is shown. Gives the function that empties it again. */
+  fill(component: ComponentType<Props>): Unsubscribe {
+    this.#filling.set(component);
+    return () => {
+      if (this.#filling.get() === component) this.#filling.set(null);
+    };
+  }
+}
+
+/** `<Slot of={composerSlot} target={target} />`: the props behind `of` are those of the slot. */
+export function Slot<Props extends object>({ of, ...props }: { of: SlotPlace<Props> } & Props) {
+  const Filling = useValue(of.filling);
+  if (!Filling) return null;
+  return (
+    <Suspense>
+      {/* What is left without `of` are the slot's own. */}
+      <Filling {...(props as unknown as Props)} />
+    </Suspense>
+  );
+}
