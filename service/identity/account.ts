@@ -1,7 +1,7 @@
 import { type Account, accountOf, accountView, setPassword } from "./accounts";
 import type { Ask } from "./ask";
 import { IdentityError } from "./errors";
-import { checkPassword } from "./incidents";
+import { checkPassword, reportIncident } from "./incidents";
 import { readNewPassword } from "./passwords";
 import type { Handlers } from "./routes";
 import { endSession, endSessions, type Sessions, sessionsOf } from "./sessions";
@@ -20,6 +20,7 @@ async function changePassword(ask: Ask): Promise<undefined> {
   }
   ask.transact((tx) => {
     setPassword(tx, ask.me, newPassword);
+    reportIncident(tx, ask, ask.me, "password_changed");
     if (ask.body.flag("revoke_other_sessions")) endSessions(tx, ask.me, ask.sessionId);
   });
 }

@@ -81,6 +81,10 @@ export function setPassword(tx: Transaction, accountId: string, password: string
   tx.database.run("UPDATE accounts SET password = ? WHERE id = ?", password, accountId);
 }
 
+export function setPhone(tx: Transaction, accountId: string, phone: string): void {
+  tx.database.run("UPDATE accounts SET phone = ? WHERE id = ?", phone, accountId);
+}
+
 /** The language of later mails and errors, until the person chooses one in the settings. */
 export function rememberLanguage(tx: Transaction, accountId: string, locale: Language): void {
   const settings = tx.tables.settings.get(accountId);

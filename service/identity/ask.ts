@@ -22,6 +22,10 @@ export class Fields {
     return this.#read(name, "", (value) => typeof value === "string");
   }
 
+  number(name: string): number {
+    return this.#read(name, 0, (value) => typeof value === "number");
+  }
+
   flag(name: string): boolean {
     return this.#read(name, false, (value) => typeof value === "boolean");
   }
@@ -57,11 +61,13 @@ export type Ask = {
   deviceToken: string;
   /** Shows that the person passed the check that a sign-in may ask for. */
   securityProof: string;
+  /** Names the security flow that the request belongs to. */
+  securityToken: string;
   /** "http://host:port" as the caller reached the service. */
   origin: string;
   transact: Engine["transact"];
   look: Engine["look"];
-  /** Sends a mail if the request succeeds. */
+  /** Sends a mail once the transaction around it is done; one that fails sends none. */
   send(mail: Mail): void;
 };
 

@@ -4,8 +4,10 @@ import type { Interception } from "./http";
 import type { Identity } from "./identity";
 import type { DeliveredMail } from "./mailbox";
 import { hashPassword } from "./passwords";
-import { approveProof } from "./proofs";
 import type { Settings } from "./public-config";
+import { addAuthenticator } from "./security-flow/factors";
+import { approveProof } from "./security-flow/proofs";
+import { answerCase, type Verdict } from "./security-flow/support";
 import { type Client, endSession, type SessionRow, sessionsOf, type TokenSet } from "./sessions";
 
 type Person = { id: string };
@@ -100,6 +102,18 @@ export class IdentityControls {
     this.#engine.transact((tx) => {
       tx.database.run("UPDATE accounts SET secondFactor = ? WHERE id = ?", on ? 1 : 0, id);
     });
+  }
+
+  /** Sets up an authenticator app for this person: its secret, and codes for the day it's lost. */
+  addAuthenticator({ id }: Person): { secret: string; recoveryCodes: string[] } {
+    return this.#engine.transact((tx) => addAuthenticator(tx, id));
+  }
+
+  /** Writes to somebody who asked support for help, and may settle their case. */
+  answerSupport(caseId: string, text: string, verdict?: Verdict): void {
+    const { engine, mailbox } = this.#identity;
+    const mail = engine.transact((tx) => answerCase(tx, caseId, text, verdict));
+    mailbox.deliver(mail, engine.clock.now());
   }
 
   /** Passes the check that a `step_up_required` answer named by this token. */

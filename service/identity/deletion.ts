@@ -4,13 +4,13 @@ import { type Account, accountOf } from "./accounts";
 import type { Ask } from "./ask";
 import { IdentityError } from "./errors";
 import { checkPassword } from "./incidents";
-import { demandProof, spendProof } from "./proofs";
 import type { Handlers } from "./routes";
+import { demandProof, spendProof } from "./security-flow/proofs";
 
 const graceDays = 7;
 const dayMs = 24 * 60 * 60_000;
 
-const deletionView = ({ deletion, deleteAtMs }: Account) => ({
+export const deletionView = ({ deletion, deleteAtMs }: Account) => ({
   status: deletion,
   delete_at: deleteAtMs === null ? null : new Date(deleteAtMs).toISOString(),
   grace_days: graceDays,
@@ -25,7 +25,7 @@ async function proveOwner(ask: Ask): Promise<void> {
   const demanded = ask.transact((tx) =>
     spendProof(tx, ask.body.text("proof_token"), ask.me, "deletion")
       ? undefined
-      : demandProof(tx, ask.me, "deletion"),
+      : demandProof(tx, ask, ask.me, "deletion"),
   );
   if (demanded) throw demanded;
 }
@@ -36,6 +36,14 @@ async function change(ask: Ask, work: (tx: Transaction) => void) {
     work(tx);
     return deletionView(accountOf(tx, ask.me) as Account);
   });
+}
+
+export function cancelDeletion(tx: Transaction, accountId: string): void {
+  tx.database.run(
+    `UPDATE accounts SET deletion = 'cancelled', deleteAtMs = NULL
+     WHERE id = ? AND deletion = 'pending'`,
+    accountId,
+  );
 }
 
 export const deletionHandlers: Handlers = {
@@ -51,13 +59,6 @@ export const deletionHandlers: Handlers = {
           ask.me,
         );
       }),
-    cancelDeletion: (ask) =>
-      change(ask, (tx) => {
-        tx.database.run(
-          `UPDATE accounts SET deletion = 'cancelled', deleteAtMs = NULL
-           WHERE id = ? AND deletion = 'pending'`,
-          ask.me,
-        );
-      }),
+    cancelDeletion: (ask) => change(ask, (tx) => cancelDeletion(tx, ask.me)),
   },
 };

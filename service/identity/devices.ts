@@ -34,20 +34,41 @@ function currentDevice(tx: Transaction, accountId: string, token: string): Devic
 }
 
 /** Ties a new session to its device. An unfamiliar one is reported, unless it is the first. */
-export function noteDevice(
-  tx: Transaction,
-  accountId: string,
-  sessionId: string,
-  token: string,
-): void {
-  const device = currentDevice(tx, accountId, token);
+export function noteDevice(tx: Transaction, ask: Ask, accountId: string, sessionId: string): void {
+  const device = currentDevice(tx, accountId, ask.deviceToken);
   if (device) {
     tx.database.run("UPDATE devices SET seenAtMs = ? WHERE id = ?", tx.now, device.id);
     tx.database.run("UPDATE sessions SET device = ? WHERE id = ?", device.id, sessionId);
   } else if (tx.database.one("SELECT id FROM devices WHERE account = ? LIMIT 1", accountId)) {
-    reportIncident(tx, accountId, "unfamiliar_device");
+    reportIncident(tx, ask, accountId, "unfamiliar_device", sessionId);
   }
 }
+
+const trustMs = 30 * 24 * 60 * 60_000;
+
+/** From now on the device signs in without further checks, for a month. */
+export function trustDevice(tx: Transaction, accountId: string, deviceId: string): void {
+  tx.database.run(
+    "UPDATE devices SET trustedUntilMs = ? WHERE id = ? AND account = ? AND revoked = 0",
+    tx.now + trustMs,
+    deviceId,
+    accountId,
+  );
+}
+
+export function untrustDevices(tx: Transaction, accountId: string): void {
+  tx.database.run("UPDATE devices SET trustedUntilMs = NULL WHERE account = ?", accountId);
+}
+
+export const isTrusted = (tx: Transaction, accountId: string, token: string): boolean =>
+  (currentDevice(tx, accountId, token)?.trustedUntilMs ?? 0) > tx.now;
+
+export const ownsDevice = (tx: Transaction, accountId: string, deviceId: string): boolean =>
+  tx.database.one(
+    "SELECT id FROM devices WHERE id = ? AND account = ? AND revoked = 0",
+    deviceId,
+    accountId,
+  ) !== undefined;
 
 const isoTime = (ms: number | null) => (ms === null ? null : new Date(ms).toISOString());
 

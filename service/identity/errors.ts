@@ -2,7 +2,7 @@
 export type Language = "ru" | "en";
 
 export const languageOf = (locale: string | undefined): Language | undefined => {
-  const language = locale?.toLowerCase().split(/[-_]/)[0];
+  const language = locale?.toLowerCase().split(/[-_,;]/)[0];
   return language === "ru" || language === "en" ? language : undefined;
 };
 
@@ -25,6 +25,11 @@ const errors = {
   step_up_required: [403, "Подтвердите, что это вы.", "Confirm that it's you."],
   not_found: [404, "Не найдено.", "Not found."],
   flow_not_found: [404, "Начните сначала.", "Please start over."],
+  used_link: [
+    410,
+    "Эта ссылка больше не действует. Проверьте события в настройках безопасности.",
+    "This link is no longer good. Have a look at the events in the security settings.",
+  ],
   invalid_credentials: [422, "Неверный логин или пароль.", "Wrong sign-in details."],
   invalid_password: [422, "Неверный пароль.", "Wrong password."],
   invalid_code: [
@@ -37,6 +42,17 @@ const errors = {
     "Пароль должен быть не короче 8 символов.",
     "The password must have at least 8 characters.",
   ],
+  invalid_passkey: [
+    422,
+    "Не удалось сохранить ключ доступа. Попробуйте ещё раз.",
+    "The passkey could not be saved. Try again.",
+  ],
+  invalid_phone: [
+    422,
+    "Проверьте номер телефона: он начинается с «+» и кода страны.",
+    "Check the phone number: it begins with “+” and the code of the country.",
+  ],
+  phone_taken: [422, "Этот телефон уже занят.", "This phone number is already in use."],
   email_taken: [422, "Этот адрес почты уже занят.", "This email address is already in use."],
   invite_quota_exceeded: [422, "Все приглашения использованы.", "You have used all your invites."],
   step_changed: [
@@ -69,6 +85,10 @@ const errors = {
 } as const satisfies Record<string, readonly [status: number, ru: string, en: string]>;
 
 export type ErrorCode = keyof typeof errors;
+
+/** The code that clients know, where one code stands for things to be said in different words. */
+export const sentCode = (code: ErrorCode): string =>
+  code === "used_link" ? "invalid_token" : code;
 
 export const errorText = (code: ErrorCode, language: Language): string =>
   errors[code][language === "ru" ? 1 : 2];

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Engine } from "../core/engine";
 import { type HttpHandler, originOf } from "../http/server";
 import { type Answer, type Ask, Fields } from "./ask";
-import { errorText, IdentityError, type Language, languageOf } from "./errors";
+import { errorText, IdentityError, type Language, languageOf, sentCode } from "./errors";
 import type { Mail, Mailbox } from "./mailbox";
 import { findRoute, type Handlers, makeRoutes, pathParameter, type Route } from "./routes";
 import type { AccessTokens } from "./tokens";
@@ -46,17 +46,13 @@ export class IdentityHttp {
   };
 
   async #answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
-    const { engine, mailbox } = this.#parts;
-    const mails: Mail[] = [];
     let ask: Ask | undefined;
     try {
       const route = findRoute(this.#routes, request.method ?? "", url.pathname);
       if (!route) throw new IdentityError("not_found");
       if (!route.handler) throw new IdentityError("not_implemented");
-      ask = this.#read(request, url, route, await readBody(request), mails);
-      const answer = await route.handler(ask);
-      for (const mail of mails) mailbox.deliver(mail, engine.clock.now());
-      send(response, answer, ask.language);
+      ask = this.#read(request, url, route, await readBody(request));
+      send(response, await route.handler(ask), ask.language);
     } catch (error) {
       if (response.destroyed) return; // the caller went away
       if (!(error instanceof IdentityError)) console.error(error);
@@ -65,7 +61,9 @@ export class IdentityHttp {
     }
   }
 
-  #read(request: IncomingMessage, url: URL, route: Route, body: Fields, mails: Mail[]): Ask {
+  #read(request: IncomingMessage, url: URL, route: Route, body: Fields): Ask {
+    const { engine, mailbox } = this.#parts;
+    const mails: Mail[] = [];
     const header = (name: string) => String(request.headers[name] ?? "");
     const { userId = "", sessionId = "" } = route.operation.bearer
       ? this.#caller(header("authorization"))
@@ -73,7 +71,7 @@ export class IdentityHttp {
     return {
       me: userId,
       sessionId,
-      language: this.#language(body, userId),
+      language: this.#language(body, userId, header("accept-language")),
       body,
       query: url.searchParams,
       param: (name) => pathParameter(route, url.pathname, name),
@@ -84,9 +82,18 @@ export class IdentityHttp {
       },
       deviceToken: header("x-device-token"),
       securityProof: header("x-security-proof"),
+      securityToken: header("x-security-token"),
       origin: originOf(request),
-      transact: (work) => this.#parts.engine.transact(work),
-      look: (at) => this.#parts.engine.look(at),
+      transact(work) {
+        try {
+          const result = engine.transact(work);
+          for (const mail of mails) mailbox.deliver(mail, engine.clock.now());
+          return result;
+        } finally {
+          mails.length = 0;
+        }
+      },
+      look: (at) => engine.look(at),
       send: (mail) => mails.push(mail),
     };
   }
@@ -100,9 +107,10 @@ export class IdentityHttp {
     return caller;
   }
 
-  #language(body: Fields, userId: string): Language {
+  #language(body: Fields, userId: string, ofBrowser: string): Language {
     const settings = userId ? this.#parts.engine.tables.settings.get(userId) : undefined;
-    return languageOf(body.text("locale")) ?? languageOf(settings?.locale) ?? "ru";
+    const wishes = [body.text("locale"), settings?.locale, ofBrowser];
+    return wishes.map(languageOf).find((language) => language) ?? "ru";
   }
 }
 
@@ -137,7 +145,8 @@ function send(response: ServerResponse, answer: Answer, language: Language): voi
 }
 
 function failure({ code, status, details }: IdentityError, language: Language) {
-  return { status, body: { error: { code, message: errorText(code, language), details } } };
+  const message = errorText(code, language);
+  return { status, body: { error: { code: sentCode(code), message, details } } };
 }
 
 function intercept({ status, code, retryAfterSeconds }: Interception, response: ServerResponse) {

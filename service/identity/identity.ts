@@ -13,8 +13,10 @@ import { incidentHandlers, incidentLayout } from "./incidents";
 import { inviteHandlers, inviteLayout } from "./invites";
 import { Mailbox } from "./mailbox";
 import { mailboxPath, serveMailbox } from "./mailbox-page";
-import { proofLayout } from "./proofs";
 import { configHandlers, makeSettings, type Settings } from "./public-config";
+import { factorLayout } from "./security-flow/factors";
+import { securityFlowLayout } from "./security-flow/flow-store";
+import { securityFlowHandlers } from "./security-flow/security-flow";
 import { Sessions, sessionLayout } from "./sessions";
 import { type AccessTokens, tokenLayout } from "./tokens";
 
@@ -27,7 +29,8 @@ export const identityLayout = [
   emailChangeLayout,
   deviceLayout,
   incidentLayout,
-  proofLayout,
+  securityFlowLayout,
+  factorLayout,
   inviteLayout,
 ].join("\n");
 
@@ -56,6 +59,7 @@ export class Identity {
       deviceHandlers,
       incidentHandlers,
       inviteHandlers,
+      securityFlowHandlers,
     );
     const showMailbox = serveMailbox(this.mailbox);
     this.serve = (request, response) => {

@@ -1,13 +1,19 @@
 import type { Transaction } from "../core/transaction";
-import type { Account } from "./accounts";
+import { type Account, accountOf } from "./accounts";
 import type { Ask } from "./ask";
-import type { Language } from "./errors";
+import { type Language, languageOf } from "./errors";
+import { returnPage } from "./links";
+import { incidentMail } from "./mails";
 import { passwordMatches } from "./passwords";
 import type { Handlers } from "./routes";
+import { createFlow, linkToFlow, patienceMs } from "./security-flow/flow-store";
 
+/** `session`: the one that it began, when it did. */
 export const incidentLayout = `
-  CREATE TABLE incidents (id TEXT PRIMARY KEY, account TEXT, reason TEXT, createdAtMs INTEGER)
-    WITHOUT ROWID;
+  CREATE TABLE incidents (
+    id TEXT PRIMARY KEY, account TEXT, reason TEXT, session TEXT, userAgent TEXT, ip TEXT,
+    status TEXT DEFAULT 'open', createdAtMs INTEGER
+  ) WITHOUT ROWID;
   CREATE INDEX incidents_of_account ON incidents (account);
 `;
 
@@ -18,30 +24,79 @@ const reasons = {
     ru: "Несколько неверных паролей подряд",
     en: "Several wrong passwords in a row",
   },
+  password_changed: { ru: "Пароль изменён", en: "The password was changed" },
 } as const satisfies Record<string, Record<Language, string>>;
 type Reason = keyof typeof reasons;
-type IncidentRow = { id: string; reason: Reason; createdAtMs: number };
+
+export type IncidentRow = {
+  id: string;
+  reason: Reason;
+  session: string;
+  userAgent: string;
+  ip: string;
+  status: "open" | "resolved";
+  createdAtMs: number;
+};
 
 const failuresOfIncident = 5;
 
-export function reportIncident(tx: Transaction, accountId: string, reason: Reason): void {
+/** Keeps what happened for the account's owner and writes to them at once. */
+export function reportIncident(
+  tx: Transaction,
+  ask: Ask,
+  accountId: string,
+  reason: Reason,
+  sessionId = "",
+): void {
+  const account = accountOf(tx, accountId);
+  if (!account) return;
+  const id = tx.newId();
   tx.database.run(
-    "INSERT INTO incidents (id, account, reason, createdAtMs) VALUES (?, ?, ?, ?)",
-    tx.newId(),
+    `INSERT INTO incidents (id, account, reason, session, userAgent, ip, createdAtMs)
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    id,
     accountId,
     reason,
+    sessionId,
+    ask.client.userAgent,
+    ask.client.ip,
     tx.now,
   );
+  // Whoever caused it may speak another language than the owner.
+  const language = languageOf(tx.tables.settings.get(accountId)?.locale) ?? ask.language;
+  const page = returnPage(ask.body.text("redirect_to"), ask.origin);
+  const flow = createFlow(
+    tx,
+    { scenario: "activity", accountId, language, page, incidentId: id, sessionId },
+    patienceMs.mail,
+  );
+  const link = linkToFlow(tx, flow);
+  ask.send(incidentMail(language, account.email, reasons[reason][language], link));
 }
+
+export const incidentOf = (
+  { database }: Pick<Transaction, "database">,
+  accountId: string,
+  id: string,
+): IncidentRow | undefined =>
+  database.one<IncidentRow>("SELECT * FROM incidents WHERE id = ? AND account = ?", id, accountId);
+
+/** The owner has looked at it, and done what was needed. */
+export function resolveIncident({ database }: Transaction, id: string): void {
+  database.run("UPDATE incidents SET status = 'resolved' WHERE id = ?", id);
+}
+
+export const reasonText = ({ reason }: IncidentRow, language: Language): string =>
+  reasons[reason][language];
 
 /** Whether the password is the account's. Wrong ones are counted until a right one comes. */
 export async function checkPassword(
-  { transact }: Pick<Ask, "transact">,
+  ask: Ask,
   account: Account,
   password: string,
 ): Promise<boolean> {
   const isRight = await passwordMatches(password, account.password);
-  transact((tx) => {
+  ask.transact((tx) => {
     if (isRight) {
       tx.database.run("UPDATE accounts SET failures = 0 WHERE id = ?", account.id);
       return;
@@ -51,7 +106,7 @@ export async function checkPassword(
       account.id,
     );
     if (counted?.failures === failuresOfIncident) {
-      reportIncident(tx, account.id, "failed_sign_ins");
+      reportIncident(tx, ask, account.id, "failed_sign_ins");
     }
   });
   return isRight;
@@ -71,11 +126,11 @@ export const incidentHandlers: Handlers = {
           listLimit(ask),
         );
         return {
-          data: rows.map(({ id, reason, createdAtMs }) => ({
-            id,
-            reasons: [reasons[reason][ask.language]],
-            created_at: new Date(createdAtMs).toISOString(),
-            status: "open",
+          data: rows.map((row) => ({
+            id: row.id,
+            reasons: [reasonText(row, ask.language)],
+            created_at: new Date(row.createdAtMs).toISOString(),
+            status: row.status,
           })),
         };
       }),

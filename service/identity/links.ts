@@ -29,3 +29,11 @@ export function inviteLink(page: string, inviteToken: string): string {
   url.hash = `#/register?invite=${encodeURIComponent(inviteToken)}`;
   return url.href;
 }
+
+/** Goes on with a security flow, in whichever browser it's opened first. */
+export function securityLink(page: string, continuation: string): string {
+  const url = new URL(page);
+  url.search = "";
+  url.hash = `#iam_security=${encodeURIComponent(continuation)}`;
+  return url.href;
+}

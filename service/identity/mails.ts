@@ -53,3 +53,23 @@ export function emailChangedMail(language: Language, to: string, newEmail: strin
   });
   return { to, channel: "email", ...words };
 }
+
+/** Tells of something that looks like somebody else's doing; the link lets the person look at it. */
+export function incidentMail(language: Language, to: string, reason: string, link: string): Mail {
+  const words = inLanguage(language, {
+    ru: {
+      subject: "Это были вы?",
+      text: `${reason}. Если это были не вы, откройте ссылку: она поможет защитить аккаунт.`,
+    },
+    en: {
+      subject: "Was this you?",
+      text: `${reason}. If it wasn't you, open the link: it helps you protect your account.`,
+    },
+  });
+  return { to, channel: "email", ...words, link };
+}
+
+export function supportMail(language: Language, to: string, text: string, link: string): Mail {
+  const subject = { ru: "Ответ поддержки Ulmera", en: "An answer from Ulmera support" }[language];
+  return { to, channel: "email", subject, text, link };
+}

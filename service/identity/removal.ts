@@ -14,6 +14,7 @@ import { endAt } from "../people/endings";
 import { releaseHandle } from "../people/handles";
 import { saveUser } from "../people/peers";
 import { withdrawFiles } from "../records/withdrawn-files";
+import { removeFlowsOf } from "./security-flow/flow-store";
 import { endSessions } from "./sessions";
 
 const closed = PrivacyAudience.NOBODY;
@@ -52,9 +53,11 @@ function removeAccount(tx: Transaction, id: string): void {
     "DELETE FROM incidents WHERE account = ?",
     "DELETE FROM friend_invites WHERE account = ?",
     "DELETE FROM email_changes WHERE account = ?",
+    "DELETE FROM factors WHERE account = ?",
   ]) {
     database.run(sql, id);
   }
+  removeFlowsOf(tx, id);
 }
 
 /** Accounts whose owners wanted them gone and didn't change their minds. */

@@ -1,10 +1,11 @@
 import { findAccount } from "../accounts";
 import type { Ask, Fields } from "../ask";
+import { isTrusted } from "../devices";
 import { IdentityError } from "../errors";
 import { checkPassword } from "../incidents";
 import { readNewPassword } from "../passwords";
-import { demandProof, spendProof } from "../proofs";
 import type { Settings } from "../public-config";
+import { demandProof, spendProof } from "../security-flow/proofs";
 import { answersChallenge } from "./challenge";
 import { consentKey, type Flow } from "./steps";
 
@@ -77,9 +78,10 @@ export async function proveCredentials(
   }
   if (protection) {
     const demanded = ask.transact((tx) =>
+      isTrusted(tx, account.id, ask.deviceToken) ||
       spendProof(tx, ask.securityProof, account.id, "sign_in")
         ? undefined
-        : demandProof(tx, account.id, "sign_in"),
+        : demandProof(tx, ask, account.id, "sign_in"),
     );
     if (demanded) throw demanded;
   }

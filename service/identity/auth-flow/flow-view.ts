@@ -1,9 +1,8 @@
 import { errorText } from "../errors";
+import { maskEmail, maskPhone } from "../masks";
 import type { TokenSet } from "../sessions";
 import { actionsOf, type Flow, missingConsents } from "./steps";
 
-const maskEmail = (email: string) => email.replace(/^(.).*(?=@)/u, "$1•••");
-const maskPhone = (phone: string) => `••• ${phone.slice(-4)}`;
 const isoTime = (ms: number) => new Date(ms).toISOString();
 
 /** The whole state of a flow, as every answer gives it. */

@@ -1,7 +1,7 @@
 import type { Transaction } from "../../core/transaction";
 import { accountOf, createAccount, rememberLanguage, setPassword } from "../accounts";
 import type { Ask } from "../ask";
-import { noteDevice } from "../devices";
+import { isTrusted, noteDevice } from "../devices";
 import { IdentityError } from "../errors";
 import { isInviteValid, redeemInvite } from "../invites";
 import { flowLink } from "../links";
@@ -35,12 +35,14 @@ export function progress(run: Run, flow: Flow): Flow {
   return flow.challenge?.step === step ? moved : sendCode(run, moved, step);
 }
 
-function surroundings({ tx, settings }: Run, flow: Flow): Surroundings {
+function surroundings({ tx, ask, settings }: Run, flow: Flow): Surroundings {
   return {
     registration: settings.registration,
     isInviteValid: isInviteValid(tx, flow.invite, flow.email),
     isAccessApproved: isAccessApproved(tx, flow.email),
-    needsFactor: accountOf(tx, flow.accountId)?.secondFactor === 1,
+    needsFactor:
+      accountOf(tx, flow.accountId)?.secondFactor === 1 &&
+      !isTrusted(tx, flow.accountId, ask.deviceToken),
   };
 }
 
@@ -81,7 +83,7 @@ function complete({ tx, ask, token, sessions }: Run, flow: Flow): Flow {
   rememberLanguage(tx, accountId, language);
   // The flow's token is the seed: whoever holds it can fetch the session again for a while.
   const sessionId = sessions.start(tx, accountId, ask.client, token);
-  noteDevice(tx, accountId, sessionId, ask.deviceToken);
+  noteDevice(tx, ask, accountId, sessionId);
   return {
     ...flow,
     status: "completed",

@@ -1,0 +1,61 @@
+import { randomInt } from "node:crypto";
+import type { Transaction } from "../../core/transaction";
+import { isEmail } from "../accounts";
+import type { Ask } from "../ask";
+import type { Mail } from "../mailbox";
+import { supportMail } from "../mails";
+import { linkToFlow, patienceMs, readFlow, saveFlow } from "./flow-store";
+import type { SecurityFlow, SupportCase } from "./steps";
+
+/** How support settles a case: the person may restore their access, or not. */
+export type Verdict = "approved" | "rejected";
+
+export function addMessage(
+  tx: Transaction,
+  flow: SecurityFlow,
+  author: "user" | "support",
+  text: string,
+): SecurityFlow {
+  if (!flow.case || !text.trim()) return flow;
+  const message = { author, message: text.trim(), at: new Date(tx.now).toISOString() };
+  return { ...flow, case: { ...flow.case, messages: [...flow.case.messages, message] } };
+}
+
+/** Hands somebody who can't prove who they are over to support. */
+export function openCase(tx: Transaction, { body }: Ask, flow: SecurityFlow): SecurityFlow {
+  const contact = body.text("contact").trim();
+  if (!isEmail(contact)) return { ...flow, error: "invalid_email" };
+  const opened: SupportCase = {
+    id: String(randomInt(10_000_000, 100_000_000)),
+    status: "open",
+    contact,
+    messages: [],
+  };
+  const expiresAtMs = tx.now + patienceMs.support;
+  const waiting: SecurityFlow = { ...flow, scenario: "support", case: opened, expiresAtMs };
+  return addMessage(tx, waiting, "user", body.text("message"));
+}
+
+/** What support does with a case. The mail tells the person, and leads them back to the flow. */
+export function answerCase(tx: Transaction, caseId: string, text: string, verdict?: Verdict): Mail {
+  const row = tx.database.one<{ id: string }>(
+    "SELECT id FROM security_flows WHERE json_extract(body, '$.case.id') = ?",
+    caseId,
+  );
+  const stored = row && readFlow(tx, row.id);
+  const asked = stored?.flow.case;
+  if (!asked) throw new Error(`There is no case ${caseId}.`);
+  if (verdict === "approved" && !stored.flow.accountId) throw new Error("Nobody has this account.");
+  const flow = addMessage(tx, stored.flow, "support", text);
+  const answered: SecurityFlow = {
+    ...flow,
+    case: flow.case && { ...flow.case, status: verdict ?? "answered" },
+    status: verdict === "rejected" ? "completed" : "pending",
+    outcome: verdict === "rejected" ? "support_rejected" : null,
+    isRestoring: verdict === "approved",
+    version: flow.version + 1,
+  };
+  const saved = { id: stored.id, flow: answered };
+  saveFlow(tx, saved);
+  return supportMail(flow.language, asked.contact, text, linkToFlow(tx, saved));
+}
