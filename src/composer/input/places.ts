@@ -1,0 +1,88 @@
+import { isChip, isLineBreak, isQuote, isText } from "./elements";
+
+/* Where things stand in the input: ranges, the caret, and places that outlive a copy of the tree. */
+
+export const isInside = (region: Node, range: Range | null | undefined): range is Range =>
+  !!range && region.contains(range.commonAncestorContainer);
+
+/** The selection when it lies inside the region. */
+export function selectedRange(region: Node): Range | null {
+  const selection = document.getSelection();
+  const range = selection && selection.rangeCount > 0 ? selection.getRangeAt(0) : null;
+  return isInside(region, range) ? range : null;
+}
+
+export function select(range: Range): void {
+  const selection = document.getSelection();
+  selection?.removeAllRanges();
+  selection?.addRange(range);
+}
+
+export function placeCaret(node: Node, offset: number): Range {
+  const range = document.createRange();
+  range.setStart(node, offset);
+  select(range);
+  return range;
+}
+
+export function placeCaretBefore(node: Node): Range {
+  const range = document.createRange();
+  range.setStartBefore(node);
+  select(range);
+  return range;
+}
+
+export function placeCaretAfter(node: Node): Range {
+  if (isText(node)) return placeCaret(node, node.length);
+  const range = document.createRange();
+  range.setStartAfter(node);
+  select(range);
+  return range;
+}
+
+/** At the end of what is written; a line break that only holds the last line open stays behind. */
+export function placeCaretAtEnd(region: HTMLElement): void {
+  let last: Node = region;
+  while (last.lastChild && !isChip(last.lastChild)) last = last.lastChild;
+  if (isText(last)) placeCaret(last, last.length);
+  else if (isLineBreak(last)) placeCaretBefore(last);
+  else placeCaret(last, last.childNodes.length);
+}
+
+const indexOf = (node: Node) =>
+  node.parentNode ? [...node.parentNode.childNodes].indexOf(node as ChildNode) : 0;
+
+/** A place as the way down to it, for a tree that is copied and put back. */
+export type Path = readonly number[];
+
+export function pathOf(region: Node, node: Node, offset: number): Path {
+  const path = [offset];
+  for (let step = node; step !== region && step.parentNode; step = step.parentNode) {
+    path.unshift(indexOf(step));
+  }
+  return path;
+}
+
+/** The place in the tree as it is now; as near as it still goes. */
+export function placeAt(region: Node, path: Path): [node: Node, offset: number] {
+  let node = region;
+  for (const index of path.slice(0, -1)) node = node.childNodes[index] ?? node;
+  const length = isText(node) ? node.length : node.childNodes.length;
+  return [node, Math.min(path.at(-1) ?? 0, length)];
+}
+
+/** Whether nothing of the block follows the place: the end of `within` and all between. */
+export function isAtEndOf(within: Node, node: Node, offset: number): boolean {
+  if (offset < (isText(node) ? node.length : node.childNodes.length)) return false;
+  for (let step = node; step !== within; step = step.parentNode as Node) {
+    if (step.nextSibling || !step.parentNode) return false;
+  }
+  return true;
+}
+
+export function closestQuote(region: Node, node: Node | null): HTMLElement | null {
+  for (let step = node; step && step !== region; step = step.parentNode) {
+    if (isQuote(step)) return step as HTMLElement;
+  }
+  return null;
+}
