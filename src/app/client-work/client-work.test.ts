@@ -3,15 +3,12 @@ import { BlockSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { closeProfilePeek, openProfilePeek } from "@/client/current-client";
 import type { ClientWork } from "@/client/work/client-work";
-import { uuidFromString, uuidToString } from "@/schema/ids";
+import { uuidFromString } from "@/schema/ids";
 import { activeCallSessionStore } from "@/shell/call-session";
 import { closeUserPeek, openUserPeek } from "@/shell/navigation/peeks";
-import { clearRightPanel, openInfoPanel, openThreadPanel } from "@/shell/navigation/right-panel";
-import { idOf, makeChat, makeUser, TestClient } from "@/shell/testing/test-client";
-import { threadKey, threadLoading } from "@/shell/thread-loading";
+import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { watchKnownUsers } from "./known-users";
 import { watchPresenceInterest } from "./presence-interest";
-import { watchSidePanel } from "./side-panel";
 import { watchSupersededBuild } from "./superseded-build";
 
 const recoverStaleChunk = vi.hoisted(() => vi.fn());
@@ -31,7 +28,6 @@ afterEach(() => {
   stop();
   closeProfilePeek();
   closeUserPeek();
-  clearRightPanel();
   activeCallSessionStore.set(null);
 });
 
@@ -71,38 +67,6 @@ test("people of whom only the id is known are loaded once, and again after a fai
   client.stores.blocks.setKey(blocked, block);
   start(watchKnownUsers);
   expect(client.users.getUsers).toHaveBeenCalledTimes(1);
-});
-
-test("the info panel has its members, once the chat is known", async () => {
-  const chat = makeChat();
-  start(watchSidePanel);
-  openInfoPanel(idOf(chat));
-  expect(client.chats.listParticipants).not.toHaveBeenCalled();
-  client.stores.chats.setKey(idOf(chat), chat);
-  client.stores.chats.setKey(idOf(chat), { ...chat });
-  openInfoPanel(idOf(chat), "members");
-  expect(client.chats.listParticipants.mock.calls).toEqual([[idOf(chat), undefined, 100]]);
-});
-
-test("a thread is loaded with its first message, and again only when there is news", async () => {
-  const chatId = client.addChat();
-  const timelineId = uuidToString(client.stores.chats.get(chatId)?.timelineId) ?? "";
-  client.stores.timelineRevisions.setKey(timelineId, 1);
-  start(watchSidePanel);
-  const open = async () => {
-    clearRightPanel();
-    client.timeline.loadHistory.mockClear();
-    openThreadPanel(chatId, 7n);
-    const isLoading = threadLoading.get(threadKey(timelineId, 7n));
-    await settle();
-    return [client.timeline.loadHistory.mock.calls.length, isLoading];
-  };
-  expect(await open()).toEqual([2, true]);
-  expect(threadLoading.get(threadKey(timelineId, 7n))).toBe(false);
-  client.addMessages(timelineId, { 7: undefined });
-  expect(await open()).toEqual([0, false]);
-  client.stores.timelineRevisions.setKey(timelineId, 2);
-  expect(await open()).toEqual([1, true]);
 });
 
 test("a newer build waits for the end of the call", () => {

@@ -1,21 +1,16 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import type { UlmeraClient } from "@/client/current-client";
 import type { ClientWork } from "@/client/work/client-work";
 import { uuidToString } from "@/schema/ids";
 import { activeCallSessionStore } from "@/shell/call-session";
 import { peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";
 import { type RightPanel, rightPanel } from "@/shell/navigation/right-panel";
+import { panelLoaders } from "@/shell/panel-loaders";
 import { ensureParticipantsLoaded } from "@/shell/participants";
 import { createThreadLoader } from "./thread-loader";
 
 /** What the info panel of a chat shows first. */
 export const defaultInfoTab = ({ kind }: Chat): string =>
   kind === ChatKind.DIRECT || kind === ChatKind.SAVED ? "media" : "members";
-
-/** By tab of the info panel: loads what it shows. Those of other tabs come with them. */
-const infoTabs: Readonly<Record<string, (client: UlmeraClient, chatId: string) => void>> = {
-  members: (client, chatId) => void ensureParticipantsLoaded(client, chatId),
-};
 
 type PanelContent = {
   /** The same for panels that need the same. */
@@ -45,7 +40,7 @@ export const watchSidePanel: ClientWork = (client) => {
     if (panel.kind === "callChat") return callChatOf(chat);
     if (panel.kind === "thread") return threads.contentOf(timelineId, panel.rootMsgId);
     const tab = (panel.kind === "info" && panel.tab) || defaultInfoTab(chat);
-    return { key: `info:${chatId}:${tab}`, load: () => infoTabs[tab]?.(client, chatId) };
+    return { key: `info:${chatId}:${tab}`, load: () => panelLoaders.get(tab)?.(client, chatId) };
   };
   const follow = () => {
     const panel = rightPanel.get();
