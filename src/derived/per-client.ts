@@ -1,0 +1,27 @@
+import type { ClientStores, UlmeraClient } from "@/client/current-client";
+import { type Derived, derived } from "@/lib/store/derived";
+
+/** What is worked out from a client's records; gone with the client. */
+export function perClient<Value extends object>(
+  make: (stores: ClientStores) => Value,
+): (client: Pick<UlmeraClient, "stores">) => Value {
+  const known = new WeakMap<object, Value>();
+  return (client) => {
+    const value = known.get(client) ?? make(client.stores);
+    known.set(client, value);
+    return value;
+  };
+}
+
+/** One derived value for each key, which everybody who looks shares. */
+export function derivedByKey<Value>(
+  compute: (key: string) => Value,
+  isEqual?: (before: Value, now: Value) => boolean,
+): (key: string) => Derived<Value> {
+  const known = new Map<string, Derived<Value>>();
+  return (key) => {
+    const value = known.get(key) ?? derived(() => compute(key), isEqual);
+    known.set(key, value);
+    return value;
+  };
+}
