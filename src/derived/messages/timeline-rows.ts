@@ -1,0 +1,181 @@
+import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { User } from "@proto/ulmera/v1/domain/user_pb";
+import { useMemo } from "react";
+import type { ClientStores, UlmeraClient } from "@/client/current-client";
+import type { PendingMessage } from "@/client/queue/pending-message";
+import {
+  firstIdOf,
+  holdsMessage,
+  type TimelineWindow,
+  windowMessages,
+} from "@/client/world/timeline-window";
+import { isSameList, isSameRecord } from "@/lib/same";
+import { derived } from "@/lib/store/derived";
+import { useValue } from "@/lib/store/hooks";
+import type { Readable } from "@/lib/store/value-store";
+import { uuidToString } from "@/schema/ids";
+import { coreLog } from "@/wire/core-logger";
+import type { MessageRow, ReactionSummary } from "./message-row";
+import { pendingOutboxRow } from "./outbox-row";
+import { type ReactionsByMessage, summarizeReactions } from "./reaction-summaries";
+
+export type TimelineRowStores = Pick<
+  ClientStores,
+  "windows" | "selfId" | "users" | "pendingIdsByTimeline" | "pendingMessages"
+>;
+
+const noReactions: readonly ReactionSummary[] = [];
+
+/** The loaded message with this id, in whichever part of the history. Ids are consecutive there. */
+export function loadedMessage(window: TimelineWindow, msgId: bigint): Message | undefined {
+  const slice = window.slices.find((candidate) => holdsMessage(candidate, msgId));
+  return slice?.messages[Number(msgId - firstIdOf(slice))];
+}
+
+/**
+ * The messages of a timeline, or of one of its threads, in reading order: those of the part that is
+ * on screen, then the user's own that are still on their way. A row stays the same object until
+ * something of it changes.
+ */
+export function createTimelineRows(
+  stores: TimelineRowStores,
+  timelineId: string,
+  threadRootMsgId?: bigint,
+): Readable<readonly MessageRow[]> {
+  const ghosts = ghostRows(stores, timelineId, threadRootMsgId);
+  let known: ReadonlyMap<bigint, MessageRow> = new Map();
+  let reactions: { of?: object; selfId?: string | null; summaries: ReactionsByMessage } = {
+    summaries: new Map(),
+  };
+
+  const belongsHere = ({ msgId, threadRootMsgId: root }: Message) =>
+    threadRootMsgId === undefined
+      ? root === undefined
+      : root === threadRootMsgId || msgId === threadRootMsgId;
+
+  return derived(() => {
+    const window = stores.windows.get(timelineId);
+    if (!window) return threadRootMsgId === undefined ? [] : ghosts();
+    const selfId = stores.selfId.get();
+    if (reactions.of !== window.reactions || reactions.selfId !== selfId) {
+      const summaries = summarizeReactions(window.reactions, selfId, reactions.summaries);
+      reactions = { of: window.reactions, selfId, summaries };
+    }
+    const senders = new Map<string, User | undefined>();
+    const senderOf = (id: string) => {
+      if (!senders.has(id)) senders.set(id, stores.users.get(id));
+      return senders.get(id);
+    };
+
+    const rowOf = (message: Message): MessageRow => {
+      const { msgId, reply } = message;
+      const old = known.get(msgId);
+      const isSameMessage = old?.message === message;
+      const id = String(msgId);
+      const senderId = isSameMessage ? old.senderId : uuidToString(message.senderUserId);
+      const row: MessageRow = {
+        key: `m:${id}`,
+        msgId,
+        message,
+        isOwn: senderId !== null && senderId === selfId,
+        senderId,
+        sender: senderId === null ? undefined : senderOf(senderId),
+        reactions: reactions.summaries.get(id) ?? noReactions,
+        poll: window.polls.get(id),
+        todo: window.todos.get(id),
+        threadMeta: window.threadMetas.get(id),
+        replyOriginal: reply && loadedMessage(window, reply.toMsgId),
+        groupedId: isSameMessage ? old.groupedId : (uuidToString(message.groupedId) ?? undefined),
+      };
+      return old && isSameRecord(old, row) ? old : row;
+    };
+
+    const messages = threadRootMsgId === undefined ? window.messages : windowMessages(window);
+    const rows = messages.filter(belongsHere).map(rowOf);
+    known = new Map(rows.map((row) => [row.msgId, row]));
+    const isAtEnd = threadRootMsgId !== undefined || window.atTail;
+    return isAtEnd ? [...rows, ...ghosts(window)] : rows;
+  }, isSameList);
+}
+
+/** The rows of what is on its way, without what the window shows already. */
+function ghostRows(stores: TimelineRowStores, timelineId: string, threadRootMsgId?: bigint) {
+  const rows = new WeakMap<PendingMessage, MessageRow>();
+  const told = new Set<string>();
+
+  const rowOf = (pending: PendingMessage): MessageRow => {
+    const selfId = stores.selfId.get();
+    const sender = selfId === null ? undefined : stores.users.get(selfId);
+    const old = rows.get(pending);
+    if (old && old.senderId === selfId && old.sender === sender) return old;
+    const row = pendingOutboxRow(pending, selfId, stores.users);
+    rows.set(pending, row);
+    return row;
+  };
+
+  /** The service has the message, but its answer or echo didn't say so. */
+  const hasArrivedUnnamed = (
+    { randomId, attachments = [] }: PendingMessage,
+    files: Set<string>,
+  ) => {
+    const isThere = attachments.every(({ fileId }) => fileId !== undefined && files.has(fileId));
+    if (attachments.length === 0 || !isThere) return false;
+    if (!told.has(randomId)) {
+      coreLog.warn("ghost settled by fileId, nonce miss", { randomId, timelineId });
+      told.add(randomId);
+    }
+    return true;
+  };
+
+  return (window?: TimelineWindow): readonly MessageRow[] => {
+    const ids = stores.pendingIdsByTimeline.get(timelineId) ?? [];
+    const waiting = ids
+      .flatMap((id) => stores.pendingMessages.get(id) ?? [])
+      .filter(
+        ({ scheduleAtMs, request }) =>
+          scheduleAtMs === undefined && request.threadRootMsgId === threadRootMsgId,
+      )
+      .sort((a, b) => a.queuedAtMs - b.queuedAtMs);
+    if (waiting.length === 0) return [];
+    const messages = window ? windowMessages(window) : [];
+    const idsOf = (uuids: readonly Parameters<typeof uuidToString>[0][]) =>
+      new Set(uuids.flatMap((uuid) => uuidToString(uuid) ?? []));
+    const arrived = idsOf(messages.map(({ randomId }) => randomId));
+    const files = idsOf(messages.flatMap(({ fileIds }) => fileIds));
+    return waiting
+      .filter((pending) => !arrived.has(pending.randomId) && !hasArrivedUnnamed(pending, files))
+      .map(rowOf);
+  };
+}
+
+const nothing = derived<readonly MessageRow[]>(() => []);
+
+/** By client: its lists, so that everybody who shows one shares the work and the rows. */
+const lists = new WeakMap<UlmeraClient, Map<string, Readable<readonly MessageRow[]>>>();
+
+export function timelineRows(
+  client: UlmeraClient,
+  timelineId: string | null | undefined,
+  threadRootMsgId?: bigint,
+): Readable<readonly MessageRow[]> {
+  if (!timelineId) return nothing;
+  const ofClient = lists.get(client) ?? new Map<string, Readable<readonly MessageRow[]>>();
+  lists.set(client, ofClient);
+  const key = `${timelineId}:${threadRootMsgId ?? ""}`;
+  const rows = ofClient.get(key) ?? createTimelineRows(client.stores, timelineId, threadRootMsgId);
+  ofClient.set(key, rows);
+  return rows;
+}
+
+/** The rows of a timeline or a thread; empty without a timeline. */
+export const useTimelineRows = (
+  client: UlmeraClient,
+  timelineId: string | null | undefined,
+  threadRootMsgId?: bigint,
+): readonly MessageRow[] =>
+  useValue(
+    useMemo(
+      () => timelineRows(client, timelineId, threadRootMsgId),
+      [client, timelineId, threadRootMsgId],
+    ),
+  );
