@@ -2,13 +2,13 @@ import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { makeUser } from "../people/new-user";
+import { endFlowsOf } from "./auth-flow/flow-store";
 import { IdentityError, type Language } from "./errors";
 
-/** `failures`: wrong passwords since the last right one. */
 export const accountLayout = `
   CREATE TABLE accounts (
     id TEXT PRIMARY KEY, email TEXT UNIQUE, phone TEXT UNIQUE, password TEXT,
-    failures INTEGER DEFAULT 0, secondFactor INTEGER DEFAULT 0,
+    secondFactor INTEGER DEFAULT 0,
     deletion TEXT DEFAULT 'none', deleteAtMs INTEGER
   ) WITHOUT ROWID;
 `;
@@ -19,7 +19,6 @@ export type Account = {
   email: string;
   phone: string | null;
   password: string;
-  failures: number;
   secondFactor: number;
   deletion: "none" | "pending" | "cancelled";
   deleteAtMs: number | null;
@@ -77,8 +76,10 @@ export function createAccount(tx: Transaction, fields: NewAccount): Account {
   return accountOf(tx, id) as Account;
 }
 
+/** Whoever has begun to sign in or to recover the account meanwhile has to begin again. */
 export function setPassword(tx: Transaction, accountId: string, password: string): void {
   tx.database.run("UPDATE accounts SET password = ? WHERE id = ?", password, accountId);
+  endFlowsOf(tx, accountId);
 }
 
 export function setPhone(tx: Transaction, accountId: string, phone: string): void {

@@ -8,6 +8,8 @@ import {
   normalEmail,
 } from "./accounts";
 import type { Ask } from "./ask";
+import { countAttempt, forgetAttempts } from "./attempts";
+import { endFlowsOf } from "./auth-flow/flow-store";
 import { IdentityError } from "./errors";
 import { codeMail, emailChangedMail } from "./mails";
 import type { Handlers } from "./routes";
@@ -45,6 +47,8 @@ const startChange = (ask: Ask) =>
 
 const verifyChange = (ask: Ask) =>
   ask.transact((tx) => {
+    const subject = `new address ${ask.me}`;
+    countAttempt(tx, subject);
     const id = ask.body.text("challenge_id");
     const change = tx.database.one<EmailChange>(
       `UPDATE email_changes SET attemptsLeft = attemptsLeft - 1
@@ -62,6 +66,8 @@ const verifyChange = (ask: Ask) =>
     const former = accountOf(tx, ask.me) as Account;
     tx.database.run("UPDATE accounts SET email = ? WHERE id = ?", change.email, ask.me);
     tx.database.run("DELETE FROM email_changes WHERE account = ?", ask.me);
+    forgetAttempts(tx, subject);
+    endFlowsOf(tx, ask.me);
     ask.send(emailChangedMail(ask.language, former.email, change.email));
     return { user: accountView(tx, { ...former, email: change.email }) };
   });

@@ -76,6 +76,11 @@ const errors = {
     "Новый код можно запросить чуть позже.",
     "You can ask for a new code in a moment.",
   ],
+  too_many_attempts: [
+    429,
+    "Слишком много попыток. Попробуйте через несколько минут.",
+    "Too many attempts. Try again in a few minutes.",
+  ],
   server_error: [
     500,
     "Что-то пошло не так. Попробуйте ещё раз.",

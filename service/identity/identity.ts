@@ -3,6 +3,7 @@ import type { HttpHandler } from "../http/server";
 import type { ServiceOptions } from "../options";
 import { accountHandlers } from "./account";
 import { accountLayout } from "./accounts";
+import { attemptLayout } from "./attempts";
 import { authFlowHandlers } from "./auth-flow/auth-flow";
 import { authFlowLayout } from "./auth-flow/flow-store";
 import { deletionHandlers } from "./deletion";
@@ -24,6 +25,7 @@ import { type AccessTokens, tokenLayout } from "./tokens";
 export const identityLayout = [
   tokenLayout,
   accountLayout,
+  attemptLayout,
   sessionLayout,
   authFlowLayout,
   emailChangeLayout,

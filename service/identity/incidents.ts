@@ -1,6 +1,7 @@
 import type { Transaction } from "../core/transaction";
 import { type Account, accountOf } from "./accounts";
 import type { Ask } from "./ask";
+import { countAttempt, forgetAttempts } from "./attempts";
 import { type Language, languageOf } from "./errors";
 import { returnPage } from "./links";
 import { incidentMail } from "./mails";
@@ -89,26 +90,23 @@ export function resolveIncident({ database }: Transaction, id: string): void {
 export const reasonText = ({ reason }: IncidentRow, language: Language): string =>
   reasons[reason][language];
 
-/** Whether the password is the account's. Wrong ones are counted until a right one comes. */
+/**
+ * Whether the password is the account's. For what was `typed` and is nobody's the answer takes just as
+ * long: nothing tells who has an account.
+ */
 export async function checkPassword(
   ask: Ask,
-  account: Account,
+  account: Account | undefined,
   password: string,
+  typed = "",
 ): Promise<boolean> {
-  const isRight = await passwordMatches(password, account.password);
-  ask.transact((tx) => {
-    if (isRight) {
-      tx.database.run("UPDATE accounts SET failures = 0 WHERE id = ?", account.id);
-      return;
-    }
-    const counted = tx.database.one<{ failures: number }>(
-      "UPDATE accounts SET failures = failures + 1 WHERE id = ? RETURNING failures",
-      account.id,
-    );
-    if (counted?.failures === failuresOfIncident) {
-      reportIncident(tx, ask, account.id, "failed_sign_ins");
-    }
-  });
+  const subject = account?.id ?? typed;
+  const tries = ask.transact((tx) => countAttempt(tx, subject));
+  const isRight = await passwordMatches(password, account?.password ?? "");
+  if (isRight) ask.transact((tx) => forgetAttempts(tx, subject));
+  else if (account && tries === failuresOfIncident) {
+    ask.transact((tx) => reportIncident(tx, ask, account.id, "failed_sign_ins"));
+  }
   return isRight;
 }
 

@@ -73,7 +73,7 @@ export async function proveCredentials(
 ): Promise<Pick<Flow, "accountId" | "email">> {
   const typed = fields.text("email") || fields.text("phone");
   const account = ask.look((tx) => findAccount(tx, typed));
-  if (!account || !(await checkPassword(ask, account, fields.text("password")))) {
+  if (!(await checkPassword(ask, account, fields.text("password"), typed)) || !account) {
     throw new IdentityError("invalid_credentials");
   }
   if (protection) {

@@ -124,6 +124,45 @@ test("a code can be sent again after a while, tried five times, and ends with it
   expect(late.state?.status).toBe("expired");
 });
 
+test("nobody guesses a password or a code for long, nor learns by it who is here", async () => {
+  const { email, password } = await service.createUser({ name: "Wanted" });
+  const { flow } = newBrowser();
+  const guess = async (address: string, guessed = "a guess") => {
+    const input = { kind: "signin", method: "password", email: address } as const;
+    const { error } = await newBrowser().flow.start({ ...input, password: guessed });
+    return error?.code;
+  };
+  for (const address of [email, "nobody@ulmera.test"]) {
+    const told = await Promise.all(Array.from({ length: 12 }, () => guess(address)));
+    expect(told.filter((code) => code === "invalid_credentials")).toHaveLength(10);
+    expect(told.filter((code) => code === "too_many_attempts")).toHaveLength(2);
+  }
+  expect(await guess(email, password)).toBe("too_many_attempts");
+  service.clock.advance(15 * 60_000);
+  expect(await guess(email, password)).toBeUndefined();
+
+  for (let flows = 0; flows < 2; flows++) {
+    await flow.start({ kind: "recovery", email });
+    for (let tries = 0; tries < 5; tries++) await flow.submit("verify_email", { code: "x" });
+  }
+  await flow.start({ kind: "recovery", email });
+  const { code } = newestMail(email);
+  const { error } = await flow.submit("verify_email", { code });
+  expect(error).toMatchObject({ code: "too_many_attempts", status: 429 });
+});
+
+test("a new password ends what had begun with the old one", async () => {
+  const { email, password } = await service.createUser({ name: "Quick" });
+  const thief = newBrowser();
+  await thief.flow.start({ kind: "recovery", email });
+  const { code } = newestMail(email);
+  const { flow, auth } = newBrowser();
+  await flow.start({ kind: "signin", method: "password", email, password });
+  await auth.updatePassword({ currentPassword: password, newPassword: "a better one" });
+  const late = await thief.flow.submit("verify_email", { code });
+  expect(late.error?.code).toBe("flow_not_found");
+});
+
 test("a phone signs in by an SMS", async () => {
   const phone = "+7 900 555-01-02";
   const { id } = await service.identity.createUser({ name: "Phone", phone });

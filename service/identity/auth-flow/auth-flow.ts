@@ -1,5 +1,6 @@
 import { newSecret } from "../../core/secrets";
 import type { Ask } from "../ask";
+import { countAttempt, forgetAttempts } from "../attempts";
 import { IdentityError } from "../errors";
 import type { Settings } from "../public-config";
 import type { Handlers } from "../routes";
@@ -66,7 +67,13 @@ export function authFlowHandlers(parts: Parts): Handlers {
           const flow = progress(resumed, resume(resumed));
           if (!flow.step) return flow;
           if (!actionsOf[flow.step].includes(action)) return { ...flow, error: "step_changed" };
-          return progress(resumed, act(flow, action, token, given));
+          if (!isCodeStep(flow.step)) return progress(resumed, act(flow, action, token, given));
+          // By the address: a new flow has a new code, but no new luck.
+          const subject = `code ${flow.email || flow.phone}`;
+          countAttempt(resumed.tx, subject);
+          const acted = act(flow, action, token, given);
+          if (!acted.error) forgetAttempts(resumed.tx, subject);
+          return progress(resumed, acted);
         });
       },
       resend: (ask) =>

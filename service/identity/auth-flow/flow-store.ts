@@ -35,6 +35,14 @@ export function deleteFlow(tx: Transaction, token: string): void {
   tx.database.run("DELETE FROM auth_flows WHERE token = ?", secretHash(token));
 }
 
+/** Ends what has begun with an account and isn't completed. */
+export function endFlowsOf(tx: Transaction, accountId: string): void {
+  tx.database.run(
+    "DELETE FROM auth_flows WHERE body ->> 'accountId' = ? AND body ->> 'status' = 'pending'",
+    accountId,
+  );
+}
+
 export function approveAccess(tx: Transaction, email: string): void {
   tx.database.run("INSERT OR IGNORE INTO approvals (email) VALUES (?)", email);
 }
