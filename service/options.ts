@@ -14,6 +14,8 @@ export type ServiceOptions = {
   edition: "b2c" | "b2b";
   cycle: string;
   registration: Registration;
+  /** Further host names by which the service is reached, as a proxy in front of it has them. */
+  names: string[];
   /** Whether linked web pages are fetched. */
   previews: boolean;
 };
@@ -44,6 +46,7 @@ const defaults = {
   edition: "b2c",
   cycle: "beta",
   registration: "open",
+  names: "",
   previews: "on",
 };
 
@@ -73,6 +76,10 @@ export function parseOptions(args: string[], defaultData: string): ServiceOption
     edition: choose("edition", values.edition),
     cycle: values.cycle,
     registration: choose("registration", values.registration),
+    names: `${values.host},${values.names}`
+      .toLowerCase()
+      .split(/[\s,]+/)
+      .filter(Boolean),
     previews: choose("previews", values.previews) === "on",
   };
 }

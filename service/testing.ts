@@ -182,6 +182,7 @@ export async function startTestService({
       edition: "b2c",
       cycle: "beta",
       registration: "open",
+      names: [],
       previews: false,
       ...options,
     },

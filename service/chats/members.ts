@@ -2,7 +2,7 @@ import type { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
-import { textOf } from "../core/texts";
+import { plainLine, textOf } from "../core/texts";
 import { requireCommunity, requireMember, rootOf } from "./access";
 import { requireParticipant } from "./roles";
 
@@ -24,7 +24,7 @@ export const memberMethods: Handlers<typeof ChatService> = {
 
   setNickname({ tx, me }, request) {
     const chat = requireCommunity(tx, idText(request.chatId), me);
-    const nickname = textOf(request.nickname ?? "", NICKNAME) || undefined;
+    const nickname = textOf(plainLine(request.nickname ?? ""), NICKNAME) || undefined;
     const participant = { ...requireParticipant(tx, chat, me), nickname };
     tx.tables.participants.put(participant);
     tx.toChat(idText(chat.id), { case: "participantUpdated", value: { participant } });

@@ -8,9 +8,30 @@ export function textOf(text: string, longest: number): string {
   return trimmed;
 }
 
+/**
+ * Signs that nobody sees or that turn the words around them. With them one name passes for another, or
+ * a program for a picture. Emojis keep what holds their parts together, and so do the scripts that
+ * join letters.
+ */
+const deceptive = [
+  /[\p{Cc}\u2800]/gu,
+  /(?![\p{Join_Control}\p{Variation_Selector}\u{E0020}-\u{E007F}])\p{Default_Ignorable_Code_Point}/gu,
+  /(?<!\u{1F3F4}[\u{E0020}-\u{E007F}]*)[\u{E0020}-\u{E007F}]/gu,
+  /(?<![\p{Emoji}\p{Extended_Pictographic}\p{Script=Han}\p{Script=Mongolian}])\p{Variation_Selector}/gu,
+  /(?<!\uFE0F|[\p{M}\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Script=Arabic}])\p{Join_Control}/gu,
+  /\p{Join_Control}+(?=\s|$)/gu,
+];
+
+/** One line that shows everything that it holds. */
+export const plainLine = (text: string): string =>
+  deceptive
+    .reduce((line, signs) => line.replace(signs, ""), text.replace(/\s+/g, " "))
+    .replace(/ +/g, " ")
+    .trim();
+
 /** A name or title: one line that says something. */
 export function nameOf(text: string, longest: number): string {
-  const name = textOf(text.replace(/\s+/g, " "), longest);
+  const name = textOf(plainLine(text), longest);
   if (!name) throw invalid("a name is missing");
   return name;
 }

@@ -56,11 +56,9 @@ export const accountHandlers = (sessions: Sessions): Handlers => ({
   auth: {
     refresh: (ask) =>
       ask.transact((tx) => {
-        const { account, ...session } = sessions.refresh(
-          tx,
-          ask.body.text("refresh_token"),
-          ask.client,
-        );
+        const refreshed = sessions.refresh(tx, ask.body.text("refresh_token"), ask.client);
+        if (refreshed instanceof IdentityError) return refreshed;
+        const { account, ...session } = refreshed;
         return { session, user: accountView(tx, accountOf(tx, account) as Account) };
       }),
     currentUser: (ask) => {

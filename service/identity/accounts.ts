@@ -1,5 +1,6 @@
 import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
+import { plainLine } from "../core/texts";
 import type { Transaction } from "../core/transaction";
 import { makeUser } from "../people/new-user";
 import { endFlowsOf } from "./auth-flow/flow-store";
@@ -70,7 +71,7 @@ export function createAccount(tx: Transaction, fields: NewAccount): Account {
     fields.phone ? normalPhone(fields.phone) : null,
     fields.password,
   );
-  const name = fields.name?.trim() || email.slice(0, email.indexOf("@"));
+  const name = plainLine(fields.name ?? "") || email.slice(0, email.indexOf("@"));
   const displayName = [...name].slice(0, 64).join("");
   makeUser(tx, id, { displayName, handle: fields.handle });
   return accountOf(tx, id) as Account;

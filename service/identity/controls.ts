@@ -62,8 +62,8 @@ export class IdentityControls {
   createSession({ id }: Person): { sessionId: string; session: TokenSet } {
     return this.#engine.transact((tx) => {
       const { sessions } = this.#identity;
-      const sessionId = sessions.start(tx, id, testClient, id);
-      return { sessionId, session: sessions.firstTokens(tx, sessionId, id) as TokenSet };
+      const sessionId = sessions.start(tx, id, testClient);
+      return { sessionId, session: sessions.firstTokens(tx, sessionId) as TokenSet };
     });
   }
 

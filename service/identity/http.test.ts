@@ -1,3 +1,5 @@
+import { request } from "node:http";
+import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startTestService, type TestService } from "../testing";
 
@@ -47,4 +49,28 @@ test("the mailbox shows mail to people and programs of this machine only", async
   expect(html).not.toContain(email);
   const proxied = await ask(path, { headers: { "x-forwarded-for": "10.0.0.7" } });
   expect(proxied.status).toBe(403);
+});
+
+test("a name that isn't the service's own gets neither mails nor links in them", async () => {
+  const askAs = (host: string, path: string, body = "") =>
+    new Promise<string>((resolve, reject) => {
+      const method = body ? "POST" : "GET";
+      const headers = { host, accept: "application/json" };
+      request(`${service.url}v1/${path}`, { method, headers }, (response) =>
+        resolve(text(response)),
+      )
+        .on("error", reject)
+        .end(body);
+    });
+  const { email } = await service.createUser({ name: "Target" });
+  const linkFor = async (host: string) => {
+    const flow = { kind: "recovery", email, redirect_to: `http://${host}/` };
+    await askAs(host, "auth/flow", JSON.stringify(flow));
+    return service.identity.mailbox(email)[0]?.link;
+  };
+  expect(await linkFor("trap.example")).toMatch(service.url);
+  expect(await askAs("trap.example", "dev/mailbox")).toBe("");
+  service.identity.configure({ names: ["chat.example"] });
+  expect(await linkFor("chat.example")).toMatch("http://chat.example/");
+  expect(await askAs("chat.example", "dev/mailbox")).toContain(email);
 });

@@ -1,9 +1,11 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Engine } from "../core/engine";
-import { type HttpHandler, originOf } from "../http/server";
+import { safeOriginOf } from "../http/own-hosts";
+import type { HttpHandler } from "../http/server";
 import { type Answer, type Ask, Fields } from "./ask";
 import { errorText, IdentityError, type Language, languageOf, sentCode } from "./errors";
 import type { Mail, Mailbox } from "./mailbox";
+import type { Settings } from "./public-config";
 import { findRoute, type Handlers, makeRoutes, pathParameter, type Route } from "./routes";
 import type { AccessTokens } from "./tokens";
 
@@ -17,7 +19,7 @@ export type Interception = {
   retryAfterSeconds?: number;
 };
 
-type Parts = { engine: Engine; tokens: AccessTokens; mailbox: Mailbox };
+type Parts = { engine: Engine; tokens: AccessTokens; mailbox: Mailbox; settings: Settings };
 
 const largestBody = 1024 * 1024;
 
@@ -83,7 +85,7 @@ export class IdentityHttp {
       deviceToken: header("x-device-token"),
       securityProof: header("x-security-proof"),
       securityToken: header("x-security-token"),
-      origin: originOf(request),
+      origin: safeOriginOf(request, this.#parts.settings.names),
       transact(work) {
         try {
           const result = engine.transact(work);

@@ -63,7 +63,7 @@ export class Identity {
       inviteHandlers,
       securityFlowHandlers,
     );
-    const showMailbox = serveMailbox(this.mailbox);
+    const showMailbox = serveMailbox(this.mailbox, this.settings);
     this.serve = (request, response) => {
       const isMailbox = request.url?.split("?")[0] === mailboxPath;
       (isMailbox ? showMailbox : this.http.serve)(request, response);

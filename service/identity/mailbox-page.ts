@@ -1,6 +1,8 @@
 import type { IncomingMessage } from "node:http";
+import { cameByOwnName } from "../http/own-hosts";
 import type { HttpHandler } from "../http/server";
 import type { DeliveredMail, Mailbox } from "./mailbox";
+import type { Settings } from "./public-config";
 
 export const mailboxPath = "/v1/dev/mailbox";
 
@@ -41,12 +43,12 @@ ${mails.map(mailHtml).join("") || "<p>Nothing yet.</p>"}
 </html>`;
 
 /** Shows what was sent: a page for people, data for programs. */
-export function serveMailbox(mailbox: Mailbox): HttpHandler {
+export function serveMailbox(mailbox: Mailbox, settings: Settings): HttpHandler {
   return (request, response) => {
     // Other web pages that are open on this machine must not read the codes.
     response.removeHeader("access-control-allow-origin");
     response.setHeader("cache-control", "no-store");
-    if (!isLocal(request)) {
+    if (!isLocal(request) || !cameByOwnName(request, settings.names)) {
       response.writeHead(403).end();
       return;
     }

@@ -19,18 +19,20 @@ async function refresh({ refresh_token }: TokenSet) {
 const me = ({ access_token }: TokenSet) =>
   fetch(`${service.url}v1/users/me`, { headers: { authorization: `Bearer ${access_token}` } });
 
-test("a lost answer signs nobody out, but a used token ends with its successor", async () => {
+test("a lost answer signs nobody out, but a token that is used again ends its session", async () => {
   const { session: first } = await service.createUser({ name: "Anna" });
   const { session: second } = await refresh(first);
   await service.restart();
   const repeated = await refresh(first);
   expect(repeated.session.refresh_token).toBe(second.refresh_token);
 
-  expect((await me(second)).status).toBe(200);
-  expect(await refresh(first)).toMatchObject({ status: 400, code: "invalid_grant" });
   const { session: third } = await refresh(second);
-  await refresh(third);
-  expect(await refresh(second)).toMatchObject({ status: 400, code: "invalid_grant" });
+  const [id, round] = second.refresh_token.split(".");
+  const forged = { ...second, refresh_token: `${id}.${round}.guessed` };
+  expect(await refresh(forged)).toMatchObject({ status: 400, code: "invalid_grant" });
+  expect((await me(third)).status).toBe(200);
+  expect(await refresh(second)).toMatchObject({ status: 400, code: "token_revoked" });
+  expect((await me(third)).status).toBe(401);
 });
 
 test("a strict service refuses a used token at once", async () => {

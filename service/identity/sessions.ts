@@ -1,17 +1,17 @@
 import type { Engine } from "../core/engine";
-import { hashWith, newSecret, secretHash, secretKey } from "../core/secrets";
+import { hashWith, sameText, secretKey } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import type { Reader } from "./accounts";
 import { IdentityError } from "./errors";
 import type { AccessTokens } from "./tokens";
 
 /**
- * `refresh` and `previous` are hashes of the session's refresh token and of the one before it,
- * which counts until somebody shows what came with its successor. `round` counts the replacements.
+ * `round`: how often the refresh token was replaced. `arrived`: the last round of which the client has
+ * shown something, so that its answer can't have got lost.
  */
 export const sessionLayout = `
   CREATE TABLE sessions (
-    id TEXT PRIMARY KEY, account TEXT, refresh TEXT, previous TEXT, round INTEGER DEFAULT 0,
+    id TEXT PRIMARY KEY, account TEXT, round INTEGER DEFAULT 0, arrived INTEGER DEFAULT -1,
     device TEXT, deviceName TEXT, userAgent TEXT, ip TEXT, activeAtMs INTEGER
   ) WITHOUT ROWID;
   CREATE INDEX sessions_of_account ON sessions (account);
@@ -20,9 +20,8 @@ export const sessionLayout = `
 export type SessionRow = {
   id: string;
   account: string;
-  refresh: string;
-  previous: string | null;
   round: number;
+  arrived: number;
   device: string | null;
   deviceName: string;
   userAgent: string;
@@ -61,38 +60,34 @@ export function endSessions(tx: Transaction, accountId: string, exceptId = ""): 
 }
 
 /**
- * Sessions and their refresh tokens. Each token is computed from the one before it, so a client
- * that lost an answer gets the very same successor again although none of them is stored.
+ * Sessions and their refresh tokens. Each token is good once. It is computed from its session and
+ * round, so a client that lost an answer gets the very same successor again, and a used token is known
+ * as such: somebody else has it too, and the session ends for both.
  */
 export class Sessions {
   readonly #tokens: AccessTokens;
   readonly #key: Uint8Array;
   /** How long access tokens live. */
   lifetimeSeconds = 900;
-  /** A used refresh token is refused at once, whether or not its answer arrived. */
+  /** A used refresh token counts as stolen at once, whether or not its answer arrived. */
   isStrict = false;
 
   constructor({ database }: Engine, tokens: AccessTokens) {
     this.#tokens = tokens;
     this.#key = secretKey(database, "refreshTokens");
     tokens.onFirstUse = (id, round) => {
-      database.run(
-        "UPDATE sessions SET previous = NULL WHERE id = ? AND round = ? AND previous IS NOT NULL",
-        id,
-        round,
-      );
+      const sql = "UPDATE sessions SET arrived = ? WHERE id = ? AND arrived < ?";
+      database.run(sql, round, id, round);
     };
   }
 
-  /** Begins a session. Whoever holds the seed can ask for its first tokens again. */
-  start(tx: Transaction, account: string, client: Client, seed = newSecret()): string {
+  start(tx: Transaction, account: string, client: Client): string {
     const id = tx.newId();
     tx.database.run(
-      `INSERT INTO sessions (id, account, refresh, deviceName, userAgent, ip, activeAtMs)
-       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO sessions (id, account, deviceName, userAgent, ip, activeAtMs)
+       VALUES (?, ?, ?, ?, ?, ?)`,
       id,
       account,
-      secretHash(this.#next(id, seed)),
       client.deviceName,
       client.userAgent,
       client.ip,
@@ -102,51 +97,51 @@ export class Sessions {
   }
 
   /** The first tokens of a session; none once they were replaced or the session ended. */
-  firstTokens(tx: Transaction, sessionId: string, seed: string): TokenSet | undefined {
+  firstTokens(tx: Transaction, sessionId: string): TokenSet | undefined {
     const session = this.#find(tx, sessionId);
-    return session?.round === 0
-      ? this.#tokenSet(tx, session, this.#next(sessionId, seed))
-      : undefined;
+    return session?.round === 0 ? this.#tokenSet(tx, session) : undefined;
   }
 
-  refresh(tx: Transaction, refreshToken: string, client: Client): TokenSet & { account: string } {
-    const [id = "", secret = ""] = refreshToken.split(".");
+  /** An error that is returned keeps what it did to the session. */
+  refresh(
+    tx: Transaction,
+    refreshToken: string,
+    client: Client,
+  ): (TokenSet & { account: string }) | IdentityError {
+    const [id = "", number = "", secret = ""] = refreshToken.split(".");
     const session = this.#find(tx, id);
-    if (!session)
-      throw new IdentityError(this.#tokens.isRevoked(id) ? "token_revoked" : "invalid_grant");
-    const next = this.#next(id, secret);
-    const hash = secretHash(secret);
-    if (hash === session.refresh) {
-      session.round++;
-      tx.database.run(
-        "UPDATE sessions SET refresh = ?, previous = ?, round = ? WHERE id = ?",
-        secretHash(next),
-        hash,
-        session.round,
-        id,
-      );
-    } else if (hash !== session.previous || this.isStrict) {
-      throw new IdentityError("invalid_grant");
+    if (!session) {
+      return new IdentityError(this.#tokens.isRevoked(id) ? "token_revoked" : "invalid_grant");
+    }
+    const round = Number(number);
+    if (!sameText(secret, this.#secret(id, round))) return new IdentityError("invalid_grant");
+    const isUnanswered =
+      round === session.round - 1 && session.arrived < session.round && !this.isStrict;
+    if (round === session.round) session.round++;
+    else if (!isUnanswered) {
+      endSession(tx, session);
+      return new IdentityError("token_revoked");
     }
     tx.database.run(
-      "UPDATE sessions SET userAgent = ?, ip = ?, activeAtMs = ? WHERE id = ?",
+      "UPDATE sessions SET round = ?, userAgent = ?, ip = ?, activeAtMs = ? WHERE id = ?",
+      session.round,
       client.userAgent,
       client.ip,
       tx.now,
       id,
     );
-    return { ...this.#tokenSet(tx, session, next), account: session.account };
+    return { ...this.#tokenSet(tx, session), account: session.account };
   }
 
   #find(tx: Transaction, id: string): SessionRow | undefined {
     return tx.database.one<SessionRow>("SELECT * FROM sessions WHERE id = ?", id);
   }
 
-  #next(sessionId: string, secret: string): string {
-    return hashWith(this.#key, `${sessionId}.${secret}`);
+  #secret(sessionId: string, round: number): string {
+    return hashWith(this.#key, `${sessionId}.${round}`);
   }
 
-  #tokenSet(tx: Transaction, { id, account, round }: SessionRow, secret: string): TokenSet {
+  #tokenSet(tx: Transaction, { id, account, round }: SessionRow): TokenSet {
     return {
       access_token: this.#tokens.makeToken({
         userId: account,
@@ -155,7 +150,7 @@ export class Sessions {
         expiresAtMs: tx.now + this.lifetimeSeconds * 1000,
         round,
       }),
-      refresh_token: `${id}.${secret}`,
+      refresh_token: `${id}.${round}.${this.#secret(id, round)}`,
       token_type: "Bearer",
       expires_in: this.lifetimeSeconds,
     };

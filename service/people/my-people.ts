@@ -5,7 +5,7 @@ import type { UserService } from "@proto/ulmera/v1/rpc/user_pb";
 import { idText } from "../core/ids";
 import type { Call, Handlers } from "../core/methods";
 import { invalid, notFound } from "../core/refusals";
-import { textOf } from "../core/texts";
+import { plainLine, textOf } from "../core/texts";
 
 const ALIAS = 64;
 
@@ -44,7 +44,7 @@ export const myPeopleMethods: Handlers<typeof UserService> = {
     requireOther(call, request.userId);
     const contact = create(ContactSchema, {
       contactUserId: request.userId,
-      alias: textOf(request.alias, ALIAS),
+      alias: textOf(plainLine(request.alias), ALIAS),
     });
     tx.tables.contacts.put(contact, me);
     tx.toUser(me, { case: "contactUpserted", value: { contact } });

@@ -32,9 +32,7 @@ export function authFlowHandlers(parts: Parts): Handlers {
       const flow = work({ ...parts, tx, ask, token });
       saveFlow(tx, token, flow);
       const offersSession = flow.status === "completed" && tx.now < flow.expiresAtMs;
-      const session = offersSession
-        ? parts.sessions.firstTokens(tx, flow.sessionId, token)
-        : undefined;
+      const session = offersSession ? parts.sessions.firstTokens(tx, flow.sessionId) : undefined;
       return flowView(flow, token, session);
     });
 

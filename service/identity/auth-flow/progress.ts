@@ -68,7 +68,7 @@ export function sendCode({ tx, ask, token }: Run, flow: Flow, step: CodeStep): F
   return { ...flow, challenge };
 }
 
-function complete({ tx, ask, token, sessions }: Run, flow: Flow): Flow {
+function complete({ tx, ask, sessions }: Run, flow: Flow): Flow {
   const { kind, email, name, newPassword, language, invite } = flow;
   let { accountId } = flow;
   if (kind === "signup") {
@@ -81,8 +81,7 @@ function complete({ tx, ask, token, sessions }: Run, flow: Flow): Flow {
     endSessions(tx, accountId);
   }
   rememberLanguage(tx, accountId, language);
-  // The flow's token is the seed: whoever holds it can fetch the session again for a while.
-  const sessionId = sessions.start(tx, accountId, ask.client, token);
+  const sessionId = sessions.start(tx, accountId, ask.client);
   noteDevice(tx, ask, accountId, sessionId);
   return {
     ...flow,
