@@ -3,8 +3,9 @@ import { idText } from "../core/ids";
 import { plainLine } from "../core/texts";
 import type { Transaction } from "../core/transaction";
 import { makeUser } from "../people/new-user";
-import { endFlowsOf } from "./auth-flow/flow-store";
+import { endAuthFlows } from "./auth-flow/flow-store";
 import { IdentityError, type Language } from "./errors";
+import { endProvenFlows } from "./security-flow/flow-store";
 
 export const accountLayout = `
   CREATE TABLE accounts (
@@ -77,10 +78,24 @@ export function createAccount(tx: Transaction, fields: NewAccount): Account {
   return accountOf(tx, id) as Account;
 }
 
-/** Whoever has begun to sign in or to recover the account meanwhile has to begin again. */
-export function setPassword(tx: Transaction, accountId: string, password: string): void {
+/**
+ * Whoever has begun to sign in or to recover the account meanwhile has to begin again. `securityFlow`:
+ * the one that sets the password and goes on.
+ */
+export function setPassword(
+  tx: Transaction,
+  accountId: string,
+  password: string,
+  securityFlow = "",
+): void {
   tx.database.run("UPDATE accounts SET password = ? WHERE id = ?", password, accountId);
-  endFlowsOf(tx, accountId);
+  endFlowsOf(tx, accountId, securityFlow);
+}
+
+/** Ends what was begun for the account: its password or its address is no longer what it was. */
+export function endFlowsOf(tx: Transaction, accountId: string, securityFlow = ""): void {
+  endAuthFlows(tx, accountId);
+  endProvenFlows(tx, accountId, securityFlow);
 }
 
 export function setPhone(tx: Transaction, accountId: string, phone: string): void {

@@ -4,12 +4,12 @@ import {
   accountByEmail,
   accountOf,
   accountView,
+  endFlowsOf,
   isEmail,
   normalEmail,
 } from "./accounts";
 import type { Ask } from "./ask";
 import { countAttempt, forgetAttempts } from "./attempts";
-import { endFlowsOf } from "./auth-flow/flow-store";
 import { IdentityError } from "./errors";
 import { codeMail, emailChangedMail } from "./mails";
 import type { Handlers } from "./routes";

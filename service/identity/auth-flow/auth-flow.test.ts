@@ -152,15 +152,18 @@ test("nobody guesses a password or a code for long, nor learns by it who is here
 });
 
 test("a new password ends what had begun with the old one", async () => {
-  const { email, password } = await service.createUser({ name: "Quick" });
+  const { email, password, sessionId } = await service.createUser({ name: "Quick" });
   const thief = newBrowser();
   await thief.flow.start({ kind: "recovery", email });
   const { code } = newestMail(email);
-  const { flow, auth } = newBrowser();
+  const { flow, auth, security } = newBrowser();
   await flow.start({ kind: "signin", method: "password", email, password });
+  await security.flow.start({ sessionId });
+  await security.flow.verifyCode(newestMail(email).code ?? "");
   await auth.updatePassword({ currentPassword: password, newPassword: "a better one" });
   const late = await thief.flow.submit("verify_email", { code });
   expect(late.error?.code).toBe("flow_not_found");
+  expect((await security.flow.reportActivity()).error?.code).toBe("flow_not_found");
 });
 
 test("a phone signs in by an SMS", async () => {

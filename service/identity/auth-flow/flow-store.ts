@@ -36,7 +36,7 @@ export function deleteFlow(tx: Transaction, token: string): void {
 }
 
 /** Ends what has begun with an account and isn't completed. */
-export function endFlowsOf(tx: Transaction, accountId: string): void {
+export function endAuthFlows(tx: Transaction, accountId: string): void {
   tx.database.run(
     "DELETE FROM auth_flows WHERE body ->> 'accountId' = ? AND body ->> 'status' = 'pending'",
     accountId,

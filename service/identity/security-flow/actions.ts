@@ -93,8 +93,8 @@ export const actions: Record<string, Action> = {
     return { ...flow, isRestoring: true, endedSessions: [...flow.endedSessions, ...ended] };
   },
 
-  set_password({ tx }, flow, newPassword) {
-    setPassword(tx, flow.accountId, newPassword);
+  set_password({ tx, id }, flow, newPassword) {
+    setPassword(tx, flow.accountId, newPassword, id);
     return { ...flow, restored: [...flow.restored, "password"] };
   },
   begin_passkey: (_, flow) => ({ ...flow, passkeyChallenge: newSecret() }),

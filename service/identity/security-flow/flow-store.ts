@@ -63,6 +63,17 @@ export const removeFlow = (tx: Transaction, id: string): void => removeFlows(tx,
 export const removeFlowsOf = (tx: Transaction, accountId: string): void =>
   removeFlows(tx, "account = ?", accountId);
 
+/** Ends what could go on without another proof, except the flow that is at work. */
+export function endProvenFlows(tx: Transaction, accountId: string, atWork: string): void {
+  const rows = tx.database.all<{ id: string }>(
+    `SELECT id FROM security_flows WHERE account = ? AND id <> ? AND body ->> 'hasProvenContact'
+      AND (body ->> 'status' = 'pending' OR body ->> 'outcome' = 'deletion_authorized')`,
+    accountId,
+    atWork,
+  );
+  for (const { id } of rows) removeFlow(tx, id);
+}
+
 export function readFlow(tx: Transaction, id: string): StoredFlow | undefined {
   const row = tx.database.one<{ body: string }>("SELECT body FROM security_flows WHERE id = ?", id);
   return row && { id, flow: JSON.parse(row.body) as SecurityFlow };

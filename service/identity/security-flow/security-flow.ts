@@ -1,6 +1,7 @@
 import type { Transaction } from "../../core/transaction";
 import { findAccount } from "../accounts";
 import type { Ask } from "../ask";
+import { countAttempt, forgetAttempts } from "../attempts";
 import { ownsDevice } from "../devices";
 import { IdentityError } from "../errors";
 import { incidentOf } from "../incidents";
@@ -46,7 +47,13 @@ export const securityFlowHandlers: Handlers = {
           const isOpen = actionsOf(flow, surroundings(run, flow)).includes(action);
           const isCurrent = ask.body.number("version") === flow.version;
           if (!isOpen || !isCurrent) return { ...flow, error: "step_changed" };
-          return actions[action]?.(run, flow, password) ?? flow;
+          if (!action.startsWith("verify_")) return actions[action]?.(run, flow, password) ?? flow;
+          // By the account: a new flow has new attempts, but no new luck.
+          const subject = `check ${flow.accountId}`;
+          countAttempt(tx, subject);
+          const acted = actions[action]?.(run, flow, password) ?? flow;
+          if (!acted.error) forgetAttempts(tx, subject);
+          return acted;
         }),
       );
     },
