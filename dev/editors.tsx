@@ -6,6 +6,7 @@ import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { Toaster } from "@/ui/overlays/Toaster";
 import { installTheme } from "@/ui/theme/theme";
 import { Images } from "./editors/Images";
+import { Recorders } from "./editors/Recorders";
 import { KitBar } from "./kit/KitBar";
 
 // What the composer opens, each with what it hands back.
@@ -17,6 +18,7 @@ createRoot(document.getElementById("root") as HTMLElement).render(
         <KitBar />
         <main className="mx-auto max-w-310 px-4 pb-16 sm:px-10">
           <Images />
+          <Recorders />
         </main>
         <Toaster />
       </TooltipProvider>

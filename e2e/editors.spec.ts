@@ -130,3 +130,108 @@ test("the last 25 strokes can be taken back, and turning the photo drops the dra
   const turned = await savedPicture(page, "halves.png");
   expect([turned.colourAt(0.02, 0.5), turned.colourAt(0.98, 0.5)]).toEqual(["blue", "red"]);
 });
+
+/** Remembers what the page takes from microphone and camera, and can keep it waiting for them. */
+async function watchDevices(page: Page) {
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    const watched = { tracks: [] as MediaStreamTrack[], delayMs: 0 };
+    Object.assign(window, { watched });
+    mediaDevices.getUserMedia = async (wanted) => {
+      await new Promise((resolve) => setTimeout(resolve, watched.delayMs));
+      const stream = await open(wanted);
+      watched.tracks.push(...stream.getTracks());
+      return stream;
+    };
+  });
+  type Watched = { watched: { tracks: MediaStreamTrack[]; delayMs: number } };
+  return {
+    delay: (ms: number) =>
+      page.evaluate((delayMs) => {
+        (window as unknown as Watched).watched.delayMs = delayMs;
+      }, ms),
+    /** How many tracks were opened, and how many of them still run. */
+    tracks: () =>
+      page.evaluate(() => {
+        const { tracks } = (window as unknown as Watched).watched;
+        return [tracks.length, tracks.filter((track) => track.readyState === "live").length];
+      }),
+  };
+}
+
+/** Holds the record button down while something else happens. */
+async function hold(page: Page, name: string, meanwhile: () => Promise<unknown>) {
+  await button(page, name).hover();
+  await page.mouse.down();
+  await meanwhile();
+  await page.mouse.up();
+}
+
+const microphone = "Record a voice message";
+const camera = "Record a video message";
+
+test("a voice message stays with its chat, plays from everywhere and frees the microphone", async ({
+  browser,
+}) => {
+  const page = await openEditors(browser);
+  const devices = await watchDevices(page);
+  await button(page, microphone).press("Enter");
+  await expect(page.getByRole("timer")).toHaveText(/0:02/);
+  await button(page, "Chat two").click();
+  await expect(button(page, microphone)).toBeVisible();
+  await button(page, "Chat one").click();
+
+  // Nobody has played the file yet: the browser doesn't know how long it is.
+  const wave = page.getByRole("slider", { name: "Voice message" });
+  const { width = 0 } = (await wave.boundingBox()) ?? {};
+  await wave.click({ position: { x: width / 2, y: 10 } });
+  await expect(wave).toHaveAttribute("aria-valuenow", "50");
+  await button(page, "Play").click();
+  await expect
+    .poll(async () => Number(await wave.getAttribute("aria-valuenow")))
+    .toBeGreaterThan(55);
+  await expect(wave).toHaveAttribute("aria-valuenow", "0");
+  expect(await devices.tracks()).toEqual([1, 0]);
+
+  await button(page, "Record again").click();
+  await button(page, "Cancel").click();
+  await expect(button(page, microphone)).toBeVisible();
+  expect(await devices.tracks()).toEqual([2, 0]);
+  // Lifted before the microphone answers.
+  await devices.delay(2000);
+  await hold(page, microphone, () => page.waitForTimeout(400));
+  await expect.poll(devices.tracks).toEqual([3, 0]);
+  await expect(button(page, microphone)).toBeVisible();
+});
+
+test("a video note ends with the press, after a minute or with Escape", async ({ browser }) => {
+  const page = await openEditors(browser);
+  await page.clock.install();
+  const devices = await watchDevices(page);
+  const recorder = page.getByRole("dialog", { name: camera });
+  await button(page, microphone).click();
+
+  await devices.delay(2000);
+  await hold(page, camera, () => expect(recorder).toBeVisible());
+  await expect(recorder).toBeHidden();
+  await expect.poll(devices.tracks).toEqual([2, 0]);
+  await devices.delay(0);
+
+  await button(page, camera).press("Enter");
+  await expect(recorder.getByRole("timer")).toHaveText("0:01");
+  await page.keyboard.press("Escape");
+  await expect(recorder).toBeHidden();
+  await expect(page.locator("video")).toHaveCount(0);
+
+  await hold(page, camera, () => expect(recorder.getByRole("timer")).toHaveText("0:02"));
+  const note = page.getByLabel(/^video.webm, [2-5] s$/);
+  await expect.poll(() => note.evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(384);
+
+  await button(page, camera).press("Enter");
+  await expect(recorder.getByRole("timer")).toHaveText("0:01");
+  await page.clock.fastForward(60_000);
+  await expect(recorder).toBeHidden();
+  await expect(page.getByLabel(/^video.webm, 6\d s$/)).toBeVisible();
+  expect(await devices.tracks()).toEqual([8, 0]);
+});

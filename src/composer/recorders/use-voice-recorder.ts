@@ -1,0 +1,61 @@
+import { useEffect, useRef, useState } from "react";
+import { type VoiceDraft, VoiceRecording } from "./voice-recording";
+
+const ringSpread = 20;
+
+type Options = {
+  /** What the message would be written into. Something else instead ends the recording. */
+  owner: string;
+  /** Gets the recording with the owner that it began for, whatever is on screen by then. */
+  onRecorded: (owner: string, draft: VoiceDraft) => void;
+};
+
+/** The microphone of a composer; at most one recording at a time. */
+export function useVoiceRecorder({ owner, onRecorded }: Options) {
+  const [durationMs, setDurationMs] = useState<number | null>(null);
+  const recording = useRef<VoiceRecording | null>(null);
+  /** An element that shows with a ring how loud it is. */
+  const ringRef = useRef<HTMLElement | null>(null);
+  const newest = useRef(onRecorded);
+  useEffect(() => {
+    newest.current = onRecorded;
+  });
+
+  const start = () => {
+    if (recording.current) return;
+    recording.current = new VoiceRecording({
+      onStart: () => setDurationMs(0),
+      onClock: setDurationMs,
+      onLevel: (level) => drawRing(ringRef.current, level),
+      onEnd: (draft) => {
+        recording.current = null;
+        drawRing(ringRef.current, 0);
+        setDurationMs(null);
+        if (draft) newest.current(owner, draft);
+      },
+    });
+  };
+  const stop = () => recording.current?.stop();
+  const cancel = () => recording.current?.cancel();
+
+  // Stands first: a composer that goes away keeps nothing.
+  useEffect(() => () => recording.current?.cancel(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: ends with the owner that it began for
+  useEffect(() => () => recording.current?.stop(), [owner]);
+
+  return {
+    isRecording: durationMs !== null,
+    durationMs: durationMs ?? 0,
+    ringRef,
+    start,
+    stop,
+    cancel,
+  };
+}
+
+/** Written past React: it changes with every frame. */
+function drawRing(element: HTMLElement | null, level: number): void {
+  if (!element) return;
+  const spread = Math.round(level * ringSpread);
+  element.style.boxShadow = spread > 0 ? `0 0 0 ${spread}px hsl(var(--foreground) / 0.12)` : "";
+}
