@@ -1,6 +1,5 @@
 import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
-import { useMemo } from "react";
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
 import type { PendingMessage } from "@/client/queue/pending-message";
 import {
@@ -15,6 +14,7 @@ import { useValue } from "@/lib/store/hooks";
 import type { Readable } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { coreLog } from "@/wire/core-logger";
+import { perClient } from "../per-client";
 import type { MessageRow, ReactionSummary } from "./message-row";
 import { pendingOutboxRow } from "./outbox-row";
 import { type ReactionsByMessage, summarizeReactions } from "./reaction-summaries";
@@ -150,32 +150,24 @@ function ghostRows(stores: TimelineRowStores, timelineId: string, threadRootMsgI
 
 const nothing = derived<readonly MessageRow[]>(() => []);
 
-/** By client: its lists, so that everybody who shows one shares the work and the rows. */
-const lists = new WeakMap<UlmeraClient, Map<string, Readable<readonly MessageRow[]>>>();
+/** By timeline and thread, so that everybody who shows a list shares the work and the rows. */
+const rowsOf = perClient((stores) => {
+  const lists = new Map<string, Readable<readonly MessageRow[]>>();
+  return (timelineId: string, threadRootMsgId?: bigint) => {
+    const key = `${timelineId}:${threadRootMsgId ?? ""}`;
+    const rows = lists.get(key) ?? createTimelineRows(stores, timelineId, threadRootMsgId);
+    lists.set(key, rows);
+    return rows;
+  };
+});
 
-export function timelineRows(
-  client: UlmeraClient,
+export const timelineRows = (
+  client: Pick<UlmeraClient, "stores">,
   timelineId: string | null | undefined,
   threadRootMsgId?: bigint,
-): Readable<readonly MessageRow[]> {
-  if (!timelineId) return nothing;
-  const ofClient = lists.get(client) ?? new Map<string, Readable<readonly MessageRow[]>>();
-  lists.set(client, ofClient);
-  const key = `${timelineId}:${threadRootMsgId ?? ""}`;
-  const rows = ofClient.get(key) ?? createTimelineRows(client.stores, timelineId, threadRootMsgId);
-  ofClient.set(key, rows);
-  return rows;
-}
+): Readable<readonly MessageRow[]> =>
+  timelineId ? rowsOf(client)(timelineId, threadRootMsgId) : nothing;
 
 /** The rows of a timeline or a thread; empty without a timeline. */
-export const useTimelineRows = (
-  client: UlmeraClient,
-  timelineId: string | null | undefined,
-  threadRootMsgId?: bigint,
-): readonly MessageRow[] =>
-  useValue(
-    useMemo(
-      () => timelineRows(client, timelineId, threadRootMsgId),
-      [client, timelineId, threadRootMsgId],
-    ),
-  );
+export const useTimelineRows = (...of: Parameters<typeof timelineRows>): readonly MessageRow[] =>
+  useValue(timelineRows(...of));
