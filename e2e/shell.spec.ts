@@ -157,20 +157,30 @@ test("a place of one user is not shown to the next", async ({ browser }) => {
   await expect(page.getByText("Studio")).toHaveCount(0);
 });
 
-test("a page whose build was replaced reloads, and only once", async ({ browser }) => {
+test("a page whose build was replaced reloads once, and never without a connection", async ({
+  browser,
+}) => {
   const page = await openPage(browser);
   await openAs(page, anna);
+  const settings = page.getByRole("button", { name: "Settings" });
+  const failure = page.getByText("Can’t reach the server — check your connection");
   let loads = 0;
   page.on("load", () => loads++);
-  await page.route(/AppSettingsDialog.*\.js/, (request) => request.fulfill({ status: 404 }));
-  await page.getByRole("button", { name: "Settings" }).click();
+  await page.context().setOffline(true);
+  await settings.click();
+  await expect(failure).toBeVisible();
+  await page.context().setOffline(false);
+
+  const part = /AppSettingsDialog.*\.js/;
+  await page.route(part, (request) => request.fulfill({ status: 404 }));
+  await settings.click();
   await expect.poll(() => loads).toBe(1);
-  // The files are still missing: now the screen says so.
-  await expect(heading(page, "Something went wrong")).toBeVisible();
-  await page.unroute(/AppSettingsDialog.*\.js/);
-  await page.getByRole("button", { name: "Try again" }).click();
+  // The files are still missing: now the page says so.
+  await expect(failure).toBeVisible();
+  await page.unroute(part);
+  await settings.click();
   await expect(page.getByRole("dialog", { name: "Settings" })).toBeVisible();
-  expect(loads).toBe(2);
+  expect(loads).toBe(1);
 });
 
 /** In kilobytes, compressed: 350 to the form for signing in, 500 to the app. */

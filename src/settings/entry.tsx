@@ -2,18 +2,18 @@ import { Suspense } from "react";
 import type { ClientWork } from "@/client/work/client-work";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
+import { lazyDialog } from "@/shell/lazy-part";
 import {
   isSettingsOpenAtom,
   setSettingsOpen,
   settingsCategoryAtom,
 } from "@/shell/navigation/navigation-state";
-import { lazyPart } from "@/shell/stale-code";
 import { Spinner } from "@/ui/controls/Spinner";
-import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
 
-const AppSettingsDialog = lazyPart(
+const AppSettingsDialog = lazyDialog(
   async () => (await import("./AppSettingsDialog")).AppSettingsDialog,
 );
+
 /** Appears only when the wait is long enough to be noticed. */
 const SlowLoading = () => (
   <Spinner className="pointer-events-none fixed inset-0 z-(--level-popup) m-auto size-8 transition-opacity delay-300 starting:opacity-0" />
@@ -23,7 +23,6 @@ const SlowLoading = () => (
 function SettingsMount() {
   const isOpen = useValue(isSettingsOpenAtom);
   const category = useValue(settingsCategoryAtom);
-  if (!useOpenedOnce(isOpen)) return null;
   return (
     <Suspense fallback={isOpen && <SlowLoading />}>
       <AppSettingsDialog open={isOpen} onOpenChange={setSettingsOpen} initialCategory={category} />

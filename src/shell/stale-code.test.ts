@@ -4,11 +4,15 @@ import { activeCallSessionStore } from "./call-session";
 import { loadPart, recoverStaleChunk, watchStaleChunks } from "./stale-code";
 
 const reload = vi.fn();
+/** How the service answers when it is asked for the page. */
+const answer = vi.fn();
 const call = { callId: "call", chatId: "chat" };
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 });
-  vi.stubGlobal("location", { reload });
+  vi.stubGlobal("location", { reload, pathname: "/" });
+  vi.stubGlobal("fetch", answer);
+  answer.mockResolvedValue({ ok: true });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -18,24 +22,39 @@ afterEach(() => {
   activeCallSessionStore.set(null);
 });
 
-test("stale code reloads the page, and not again within a minute", () => {
-  expect(recoverStaleChunk()).toBe("reload");
+test("stale code reloads the page, and not again within a minute", async () => {
+  expect(await recoverStaleChunk()).toBe("reload");
   vi.advanceTimersByTime(59_999);
-  expect(recoverStaleChunk()).toBe("ignore");
+  expect(await recoverStaleChunk()).toBe("ignore");
   vi.advanceTimersByTime(1);
-  expect(recoverStaleChunk()).toBe("reload");
+  expect(await recoverStaleChunk()).toBe("reload");
   vi.advanceTimersByTime(800);
   expect(reload).toHaveBeenCalledTimes(2);
 });
 
-test("a call goes on with the old code", () => {
+test("a call goes on with the old code, and the page reloads after it", async () => {
   activeCallSessionStore.set(call);
-  expect(recoverStaleChunk()).toBe("notify");
-  vi.runAllTimers();
+  expect(await recoverStaleChunk()).toBe("notify");
+  expect(await recoverStaleChunk()).toBe("notify");
+  await vi.runAllTimersAsync();
+  expect(reload).not.toHaveBeenCalled();
+  activeCallSessionStore.set(null);
+  await vi.runAllTimersAsync();
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  ["can't be reached", () => answer.mockRejectedValue(new TypeError("Failed to fetch"))],
+  ["is out of order", () => answer.mockResolvedValue({ ok: false })],
+  ["is out of reach by the browser's word", () => vi.stubGlobal("navigator", { onLine: false })],
+])("a page whose service %s isn't thrown away", async (_, breakLine) => {
+  breakLine();
+  expect(await recoverStaleChunk()).toBe("ignore");
+  await vi.runAllTimersAsync();
   expect(reload).not.toHaveBeenCalled();
 });
 
-test("a page that can't remember its reload doesn't reload", () => {
+test("a page that can't remember its reload doesn't reload", async () => {
   vi.stubGlobal("sessionStorage", {
     getItem: () => null,
     setItem: () => {
@@ -43,12 +62,12 @@ test("a page that can't remember its reload doesn't reload", () => {
     },
     clear: () => {},
   });
-  expect(recoverStaleChunk()).toBe("ignore");
+  expect(await recoverStaleChunk()).toBe("ignore");
   vi.runAllTimers();
   expect(reload).not.toHaveBeenCalled();
 });
 
-test("a part that can't be loaded fails only when nothing is done about it", async () => {
+test("a part that can't be loaded says why, unless the page reloads for it", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   watchStaleChunks();
   const fail = async () => {
@@ -56,12 +75,16 @@ test("a part that can't be loaded fails only when nothing is done about it", asy
     window.dispatchEvent(Object.assign(new Event("vite:preloadError"), { payload: error }));
     throw error;
   };
-  const settled = vi.fn();
+  const reason = () => loadPart(fail).catch((error) => error.text);
   activeCallSessionStore.set(call);
-  void loadPart(fail).then(settled, settled);
+  expect(await reason()).toBe("ulmera.app.updateReloadAfterCall");
+  activeCallSessionStore.set(null);
+  answer.mockResolvedValue({ ok: false });
+  expect(await reason()).toBe("ulmera.errors.network");
+  sessionStorage.clear();
+  answer.mockResolvedValue({ ok: true });
+  const settled = vi.fn();
+  void reason().then(settled);
   await vi.advanceTimersByTimeAsync(1000);
   expect(settled).not.toHaveBeenCalled();
-  activeCallSessionStore.set(null);
-  recoverStaleChunk();
-  await expect(loadPart(fail)).rejects.toThrow("404");
 });

@@ -1,19 +1,22 @@
-import { type ComponentType, lazy } from "react";
 import { toast } from "sonner";
 import { translate } from "@/i18n/i18n";
+import type { TextKey } from "@/i18n/keys";
 import { pageLog } from "@/telemetry/page-log";
 import { activeCallSessionStore } from "./call-session";
 
 /**
  * The code of a page gets stale when a newer build replaces its files: parts that load on first use
  * are gone then, and only a reload helps. It never comes during a call, and never twice in a row.
+ * Without a connection those parts can't be had either, but a reload would lose the page.
  */
 export type StaleCodeAction = "notify" | "ignore" | "reload";
 
 const markerKey = "ulmera:stale-chunk-reload-at";
+const afterCall = "ulmera.app.updateReloadAfterCall";
 const leastBetweenReloadsMs = 60_000;
 /** Lets what is being written to the disk get there. */
 const reloadDelayMs = 800;
+const longestAnswerMs = 5000;
 
 export function staleChunkDecision(
   nowMs: number,
@@ -44,12 +47,42 @@ function markReload(): boolean {
   }
 }
 
+/** Whether a reload would bring the page back. */
+export async function canReload(): Promise<boolean> {
+  if (navigator.onLine === false) return false;
+  try {
+    const { ok } = await fetch(location.pathname, {
+      method: "HEAD",
+      cache: "no-store",
+      signal: AbortSignal.timeout(longestAnswerMs),
+    });
+    return ok;
+  } catch {
+    return false;
+  }
+}
+
+let isWaitingForCall = false;
+
+function recoverAfterCall(): void {
+  if (isWaitingForCall) return;
+  isWaitingForCall = true;
+  const stopWaiting = activeCallSessionStore.listen((session) => {
+    if (session) return;
+    stopWaiting();
+    isWaitingForCall = false;
+    void recoverStaleChunk();
+  });
+}
+
 /** Does what can be done about stale code now, and says what that was. */
-export function recoverStaleChunk(): StaleCodeAction {
+export async function recoverStaleChunk(): Promise<StaleCodeAction> {
+  if (!(await canReload())) return "ignore";
   const isInCall = activeCallSessionStore.get() !== null;
   const action = staleChunkDecision(Date.now(), lastReload(), isInCall);
   if (action === "notify") {
-    toast(translate("ulmera.app.updateReloadAfterCall"), { id: markerKey });
+    toast(translate(afterCall), { id: afterCall });
+    recoverAfterCall();
   }
   if (action !== "reload") return action;
   if (!markReload()) return "ignore";
@@ -57,32 +90,43 @@ export function recoverStaleChunk(): StaleCodeAction {
   return "reload";
 }
 
-/** Failures to load code for which the page reloads, now or after the call. */
-const handledFailures = new WeakSet<Error>();
+/** What is done about each failure to load code. */
+const recoveries = new WeakMap<Error, Promise<StaleCodeAction>>();
 
 /** Called once: looks after every part of the code that can't be loaded. */
 export function watchStaleChunks(): void {
   window.addEventListener("vite:preloadError", ({ payload }) => {
-    const action = recoverStaleChunk();
-    pageLog("web", "warn", "[stale-chunk] preload failed", { action });
-    if (action !== "ignore") handledFailures.add(payload);
+    const recovery = recoverStaleChunk();
+    recoveries.set(payload, recovery);
+    void recovery.then((action) => {
+      pageLog("web", "warn", "[stale-chunk] preload failed", { action });
+    });
   });
+}
+
+/** A part of the code can't be had for now. The next try may bring it. */
+export class MissingPart extends Error {
+  constructor(
+    /** Why, in a sentence for the user. */
+    readonly text: TextKey,
+    cause: unknown,
+  ) {
+    super("A part of the code can't be loaded", { cause });
+  }
 }
 
 /**
  * Loads a part of the code that isn't there from the start; all of them go through here. When the
- * page reloads for it the part stays on its way: a failure would end the screen around it, and a
- * call with it.
+ * page reloads for it the part stays on its way.
  */
 export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
   try {
     return await load();
   } catch (error) {
-    if (error instanceof Error && handledFailures.has(error)) return new Promise(() => {});
-    throw error;
+    const recovery = error instanceof Error ? recoveries.get(error) : undefined;
+    if (!recovery) throw error;
+    const action = await recovery;
+    if (action === "reload") return new Promise(() => {});
+    throw new MissingPart(action === "notify" ? afterCall : "ulmera.errors.network", error);
   }
 }
-
-/** A component whose code loads when it is first drawn. */
-export const lazyPart = <Props extends object>(load: () => Promise<ComponentType<Props>>) =>
-  lazy(async () => ({ default: await loadPart(load) }));

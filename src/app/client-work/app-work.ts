@@ -1,15 +1,16 @@
 import type { ClientWork } from "@/client/work/client-work";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
+import { recoverStaleChunk } from "@/shell/stale-code";
 import { roomWork } from "../rooms";
 import { watchKnownUsers } from "./known-users";
 import { watchPresenceInterest } from "./presence-interest";
-import { watchSupersededBuild } from "./superseded-build";
 
 /** What the app runs while somebody is signed in, in the order in which it starts. */
 export const appWork: readonly ClientWork[] = [
   watchPresenceInterest,
   keepSelectedChatShown,
   watchKnownUsers,
-  watchSupersededBuild,
+  // A newer build works in another tab: this page follows.
+  (client) => client.onSuperseded(() => void recoverStaleChunk()),
   ...roomWork,
 ];

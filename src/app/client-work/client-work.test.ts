@@ -9,10 +9,6 @@ import { closeUserPeek, openUserPeek } from "@/shell/navigation/peeks";
 import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { watchKnownUsers } from "./known-users";
 import { watchPresenceInterest } from "./presence-interest";
-import { watchSupersededBuild } from "./superseded-build";
-
-const recoverStaleChunk = vi.hoisted(() => vi.fn());
-vi.mock("@/shell/stale-code", () => ({ recoverStaleChunk }));
 
 let client: TestClient;
 let stop = () => {};
@@ -67,16 +63,4 @@ test("people of whom only the id is known are loaded once, and again after a fai
   client.stores.blocks.setKey(blocked, block);
   start(watchKnownUsers);
   expect(client.users.getUsers).toHaveBeenCalledTimes(1);
-});
-
-test("a newer build waits for the end of the call", () => {
-  start(watchSupersededBuild);
-  const [supersede = () => {}] = client.onSuperseded.mock.calls[0] ?? [];
-  activeCallSessionStore.set({ callId: "call", chatId: "chat" });
-  recoverStaleChunk.mockReturnValue("notify");
-  supersede();
-  supersede();
-  expect(recoverStaleChunk).toHaveBeenCalledTimes(2);
-  activeCallSessionStore.set(null);
-  expect(recoverStaleChunk).toHaveBeenCalledTimes(3);
 });

@@ -1,6 +1,8 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { isRouteErrorResponse, useNavigate, useRouteError } from "react-router";
+import { toast } from "sonner";
 import { useTranslate } from "@/i18n/i18n";
+import { canReload, MissingPart } from "@/shell/stale-code";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { BrandMark } from "@/ui/BrandMark";
 import { Button } from "@/ui/controls/Button";
@@ -19,6 +21,14 @@ export function RouteErrorScreen() {
     }
   }, [error]);
 
+  const [isRetrying, setRetrying] = useState(false);
+  const retry = async () => {
+    setRetrying(true);
+    if (await canReload()) location.reload();
+    else toast.error(translate("ulmera.errors.network"), { id: "ulmera.errors.network" });
+    setRetrying(false);
+  };
+
   const isNotFound = isRouteErrorResponse(error) && error.status === 404;
   const [title, description] = isNotFound
     ? (["notFoundTitle", "notFoundDescription"] as const)
@@ -34,14 +44,16 @@ export function RouteErrorScreen() {
           {translate(`ulmera.app.errorBoundary.${title}`)}
         </h1>
         <p className="text-muted-foreground">
-          {translate(`ulmera.app.errorBoundary.${description}`)}
+          {translate(
+            error instanceof MissingPart ? error.text : `ulmera.app.errorBoundary.${description}`,
+          )}
         </p>
       </div>
       <div className="flex flex-wrap justify-center gap-2">
         <Button variant="secondary" onClick={() => void navigate("/", { replace: true })}>
           {translate("ulmera.app.errorBoundary.home")}
         </Button>
-        <Button onClick={() => location.reload()}>
+        <Button loading={isRetrying} onClick={() => void retry()}>
           {translate("ulmera.app.errorBoundary.retry")}
         </Button>
       </div>

@@ -1,5 +1,5 @@
 import { Suspense } from "react";
-import { lazyPart } from "@/shell/stale-code";
+import { lazyPart } from "@/shell/lazy-part";
 import type { ImageEditorProps } from "./ImageEditor";
 
 const LoadedEditor = lazyPart(async () => (await import("./ImageEditor")).ImageEditor);

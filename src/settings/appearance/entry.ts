@@ -1,6 +1,6 @@
 import { Palette } from "lucide-react";
 import type { Brings } from "@/shell/brings";
-import { lazyPart } from "@/shell/stale-code";
+import { lazyPart } from "@/shell/lazy-part";
 
 export const brings: Brings = {
   settingsPages: [

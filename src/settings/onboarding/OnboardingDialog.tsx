@@ -10,15 +10,15 @@ type Props = {
   client: UlmeraClient;
   me: User;
   /** The user has no handle. */
-  isNeeded: boolean;
+  open: boolean;
 };
 
 /** Asks for a name and a handle; nothing but these closes it. */
-export function OnboardingDialog({ client, me, isNeeded }: Props) {
+export function OnboardingDialog({ client, me, open }: Props) {
   const [isDone, setDone] = useState(false);
   const form = useWindowSizeClass() === "compact" ? "page" : "dialog";
   return (
-    <OverlayRoot open={isNeeded && !isDone}>
+    <OverlayRoot open={open && !isDone}>
       <OverlayPanel
         form={form}
         aria-describedby={undefined}

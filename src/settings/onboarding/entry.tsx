@@ -2,10 +2,9 @@ import { Suspense } from "react";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
-import { lazyPart } from "@/shell/stale-code";
-import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
+import { lazyDialog } from "@/shell/lazy-part";
 
-const OnboardingDialog = lazyPart(
+const OnboardingDialog = lazyDialog(
   async () => (await import("./OnboardingDialog")).OnboardingDialog,
 );
 
@@ -22,12 +21,12 @@ function OnboardingOfClient({ client }: { client: UlmeraClient }) {
 
 function OnboardingOfUser({ client, selfId }: { client: UlmeraClient; selfId: string }) {
   const me = useRow(client.stores.users, selfId);
-  const isNeeded = me !== undefined && !me.handle;
-  if (!useOpenedOnce(isNeeded) || !me) return null;
   return (
-    <Suspense>
-      <OnboardingDialog client={client} me={me} isNeeded={isNeeded} />
-    </Suspense>
+    me && (
+      <Suspense>
+        <OnboardingDialog client={client} me={me} open={!me.handle} />
+      </Suspense>
+    )
   );
 }
 

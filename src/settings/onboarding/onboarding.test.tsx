@@ -36,7 +36,7 @@ const dialogOf = (displayName: string, verified = false) => (
   <OnboardingDialog
     client={client}
     me={create(UserSchema, { displayName, verified })}
-    isNeeded={true}
+    open={true}
   />
 );
 const field = (name: RegExp) => screen.getByRole<HTMLInputElement>("textbox", { name });
