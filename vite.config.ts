@@ -4,6 +4,7 @@ import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
 import manifest from "./package.json" with { type: "json" };
+import { firstPaint } from "./scripts/first-paint.ts";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -32,7 +33,7 @@ export const alias = {
 export default defineConfig({
   // Relative addresses: the desktop window loads the page from a file.
   base: "./",
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), firstPaint()],
   resolve: { alias },
   define: {
     __APP_VERSION__: JSON.stringify(manifest.version),

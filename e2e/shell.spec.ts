@@ -183,6 +183,16 @@ test("a page whose build was replaced reloads once, and never without a connecti
   expect(loads).toBe(1);
 });
 
+test("the page has the colours of the user's theme before anything else loads", async ({
+  browser,
+}) => {
+  const page = await openPage(browser);
+  await page.route("**/assets/**", (request) => request.abort());
+  await page.addInitScript(() => localStorage.setItem("ulmera-theme", "paper"));
+  await page.goto(service.url);
+  await expect(page.locator("html")).toHaveCSS("background-color", "rgb(243, 239, 232)");
+});
+
 /** In kilobytes, compressed: 350 to the form for signing in, 500 to the app. */
 test("the first load is small", async ({ browser }) => {
   const page = await openPage(browser);

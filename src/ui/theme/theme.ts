@@ -1,15 +1,19 @@
 import "./base.css";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import { ValueStore } from "@/lib/store/value-store";
-import { isThemeName, resolveTheme, THEMES, type ThemeChoice, type ThemeName } from "./themes";
+import { matchBrowserBars, showThemeOnRoot } from "./root-theme";
+import {
+  parseThemeChoice,
+  resolveTheme,
+  type ThemeChoice,
+  type ThemeName,
+  themeStorageKey,
+} from "./themes";
 import { syncTitleBarOverlay } from "./title-bar-overlay";
 
 /** The user's choice of colours; follows the other tabs. */
-export const themeChoice = new PersistedValue<ThemeChoice>("ulmera-theme", {
-  parse: (text) => {
-    if (text === "dark") return "ocean"; // the name that Ocean once had
-    return text === "system" || isThemeName(text) ? text : "ulmera";
-  },
+export const themeChoice = new PersistedValue<ThemeChoice>(themeStorageKey, {
+  parse: parseThemeChoice,
   format: String,
 });
 
@@ -34,17 +38,12 @@ export function installTheme(): void {
 let colourFrame = 0;
 
 function showTheme(name: ThemeName): void {
-  const root = document.documentElement;
   const resume = suppressTransitions();
-  root.classList.remove(...Object.values(THEMES).map((theme) => theme.className));
-  root.classList.add(THEMES[name].className);
-  root.toggleAttribute("data-dark", THEMES[name].dark);
+  showThemeOnRoot(name);
   resume();
   cancelAnimationFrame(colourFrame);
   colourFrame = requestAnimationFrame(() => {
-    const colour = getComputedStyle(root).getPropertyValue("--secondary").trim();
-    const meta = document.querySelector('meta[name="theme-color"]');
-    if (colour && meta) meta.setAttribute("content", `hsl(${colour})`);
+    matchBrowserBars();
     syncTitleBarOverlay();
   });
 }

@@ -38,3 +38,11 @@ export function resolveTheme(choice: ThemeChoice, systemIsDark: boolean): ThemeN
   if (choice !== "system") return choice;
   return systemIsDark ? "ultra-black" : "light";
 }
+
+export const themeStorageKey = "ulmera-theme";
+
+/** The choice that a stored text stands for. */
+export function parseThemeChoice(text: string | null): ThemeChoice {
+  if (text === "dark") return "ocean"; // the name that Ocean once had
+  return text === "system" || isThemeName(text) ? text : "ulmera";
+}
