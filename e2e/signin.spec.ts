@@ -150,6 +150,13 @@ for (const { name, options, texts } of visitors) {
       await visitor.sees("ulmera.auth.forgot.subtitle");
       await expect(visitor.field("ulmera.auth.forgot.emailPlaceholder")).toHaveValue(address);
       await visitor.button("ulmera.auth.forgot.submit").click();
+      // Whoever remembers it after all isn't kept here.
+      await visitor.button("ulmera.flow.backToLogin").click();
+      await visitor.sees("ulmera.auth.login.subtitle");
+      await visitor.page.reload();
+      await visitor.link("ulmera.auth.login.forgotPassword").click();
+      await visitor.field("ulmera.auth.forgot.emailPlaceholder").fill(address);
+      await visitor.button("ulmera.auth.forgot.submit").click();
       await visitor.enterMailedCode(address);
       await visitor.choosePassword(password);
       await visitor.isSignedIn(address);

@@ -10,6 +10,7 @@ import { AuthPageShell } from "../frame/AuthPageShell";
 import { FlowErrorText } from "../frame/FlowErrorText";
 import type { FlowRequest } from "../frame/use-flow-request";
 import { codeSchema } from "../schemas";
+import { BackToLoginButton } from "./BackToLoginButton";
 import { OtpCodeInput } from "./OtpCodeInput";
 
 type Props = {
@@ -20,7 +21,7 @@ type Props = {
   subtitle: string;
   footnote?: string;
   submitLabel: string;
-  /** Stands below the submit button. */
+  /** Stands below the code. */
   children?: ReactNode;
 };
 
@@ -46,12 +47,13 @@ export function CodeStep({ state, request, action, submitLabel, children, ...she
           <Button type="submit" size="lg" loading={form.formState.isSubmitting}>
             {submitLabel}
           </Button>
-          {children}
+          <BackToLoginButton />
         </>
       }
     >
       <OtpCodeInput {...field} autoFocus isInvalid={fieldState.invalid || Boolean(state.error)} />
       <FlowErrorText text={problem} isRetrying={isBusy} />
+      {children}
     </AuthPageShell>
   );
 }

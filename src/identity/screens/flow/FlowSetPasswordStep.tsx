@@ -9,6 +9,7 @@ import { FormField } from "../frame/FormField";
 import { useFlowRequest } from "../frame/use-flow-request";
 import { setPasswordSchema } from "../schemas";
 import { typedEmail } from "../typed";
+import { BackToLoginButton } from "./BackToLoginButton";
 import type { StepProps } from "./step";
 
 export function FlowSetPasswordStep({ state }: StepProps) {
@@ -27,9 +28,12 @@ export function FlowSetPasswordStep({ state }: StepProps) {
       subtitle={translate("ulmera.flow.setPassword.subtitle")}
       onSubmit={save}
       actions={
-        <Button type="submit" size="lg" loading={isBusy}>
-          {translate("common.actions.save")}
-        </Button>
+        <>
+          <Button type="submit" size="lg" loading={isBusy}>
+            {translate("common.actions.save")}
+          </Button>
+          <BackToLoginButton />
+        </>
       }
     >
       {/* Tells password managers whose password they save. */}

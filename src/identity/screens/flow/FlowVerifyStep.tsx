@@ -35,7 +35,7 @@ export function FlowVerifyStep({ state }: StepProps) {
     >
       <Button
         variant="link"
-        className="self-center"
+        className="mt-1.5 self-center"
         loading={isResending}
         onClick={() => void resend()}
       >
