@@ -5,9 +5,12 @@ import { inCanonicalOrder } from "./formatted-text";
 /** A web address in running text. It has no entity: whoever shows the text links it. */
 export const linkRun = /(?:https?:\/\/|www\.)[^\s<]+/gi;
 
+/** An address of mail. The first group is what must stand before it, the second the address. */
+export const emailRun = /(^|\s)([^\s@]+@[^\s@]+\.[A-Za-z]{2,})/g;
+
 /** In each, the first group is what must stand before the entity, the second the entity itself. */
 const detectors = [
-  ["email", /(^|\s)([^\s@]+@[^\s@]+\.[A-Za-z]{2,})/g],
+  ["email", emailRun],
   ["mention", /(^|[^\w@])(@\w{2,32})(?!\w)/g],
   ["hashtag", /(^|[^\w#])(#\w{1,64})/g],
   ["cashtag", /(^|[^\w$])(\$[A-Z]{1,8})(?!\w)/g],

@@ -1,11 +1,13 @@
-import type { MessageEntity } from "@proto/ulmera/v1/domain/timeline_pb";
-import { linkRun } from "./auto-entities";
+import type { FormattedText, MessageEntity } from "@proto/ulmera/v1/domain/timeline_pb";
+import { emailRun, linkRun } from "./auto-entities";
 import {
   type InlineStyle,
+  inCanonicalOrder,
   plainEntity,
   preEntity,
   type TextWithEntities,
   textUrlEntity,
+  validEntities,
 } from "./formatted-text";
 
 const fence = "```";
@@ -37,18 +39,72 @@ const literalKinds = new Set<MessageEntity["kind"]["case"]>([
 const FREE = 0;
 /** Inside an address or a handle: markup may end here but doesn't begin. */
 const NO_START = 1;
-/** Inside a literal entity: every character stays. */
+/** Inside a literal entity, or in a text from before its edit: every character stays. */
 const LITERAL = 2;
 
-function markupLimits(text: string, entities: readonly MessageEntity[]): Uint8Array {
+function markupLimits(
+  text: string,
+  entities: readonly MessageEntity[],
+  edited: FormattedText | undefined,
+): Uint8Array {
   const limits = new Uint8Array(text.length);
   for (const { index, 0: run } of text.matchAll(wholeRun)) {
     limits.fill(NO_START, index, index + run.length);
   }
+  for (const { index, 1: before = "", 2: run = "" } of text.matchAll(emailRun)) {
+    const start = index + before.length;
+    // Markup around an address begins before it.
+    const name = run.search(/[^*_~|`[>(]/);
+    limits.fill(NO_START, start + name, start + run.length);
+  }
+  if (edited) keepUntouched(limits, text, edited);
   for (const { offset, length, kind } of entities) {
     if (literalKinds.has(kind.case)) limits.fill(LITERAL, offset, offset + length);
   }
   return limits;
+}
+
+/** A block of code as it is typed: the input shows it so, and sending makes it a block again. */
+export const typedCodeBlock = (language: string, code: string): string =>
+  `${fence}${language}\n${code}\n${fence}`;
+
+/** A text as the input shows it, and what in it may be markup: the edges of its blocks of code. */
+function asShown({ text, entities }: FormattedText): { shown: string; limits: Uint8Array } {
+  let shown = "";
+  const edges: [start: number, end: number][] = [];
+  let position = 0;
+  for (const { offset, length, kind } of inCanonicalOrder(validEntities(entities, text))) {
+    if (kind.case !== "pre" || offset < position) continue;
+    shown += text.slice(position, offset);
+    position = offset + length;
+    const start = shown.length;
+    shown += typedCodeBlock(kind.value.language, text.slice(offset, position));
+    edges.push(
+      [start, start + fence.length + kind.value.language.length + 1],
+      [shown.length - fence.length - 1, shown.length],
+    );
+  }
+  shown += text.slice(position);
+  const limits = new Uint8Array(shown.length).fill(LITERAL);
+  for (const edge of edges) limits.fill(FREE, ...edge);
+  // A quote that is put before an old line ends with it.
+  for (let at = shown.indexOf("\n"); at >= 0; at = shown.indexOf("\n", at + 1)) limits[at] = FREE;
+  return { shown, limits };
+}
+
+/**
+ * What a message had before its edit was read for markup when it was sent: only the middle between
+ * what both texts begin and end with is new.
+ */
+function keepUntouched(limits: Uint8Array, text: string, edited: FormattedText): void {
+  const { shown, limits: before } = asShown(edited);
+  const shorter = Math.min(text.length, shown.length);
+  let head = 0;
+  while (head < shorter && text[head] === shown[head]) head++;
+  let tail = 0;
+  while (tail < shorter - head && text.at(-1 - tail) === shown.at(-1 - tail)) tail++;
+  limits.set(before.subarray(0, head));
+  limits.set(before.subarray(shown.length - tail), text.length - tail);
 }
 
 /** Walks once over the input, builds the output and remembers where each position went. */
@@ -62,8 +118,9 @@ class MarkupWalk {
   constructor(
     readonly text: string,
     entities: readonly MessageEntity[],
+    edited?: FormattedText,
   ) {
-    this.#limits = markupLimits(text, entities);
+    this.#limits = markupLimits(text, entities, edited);
   }
 
   get mayStart(): boolean {
@@ -193,13 +250,15 @@ function namedLink(walk: MarkupWalk): boolean {
 
 /**
  * Turns typed markup into entities and moves the given ones to their new places. The first rule
- * that fits takes its text as it is, so markup doesn't nest; markup that doesn't close stays.
+ * that fits takes its text as it is, so markup doesn't nest; markup that doesn't close stays. Of an
+ * edited text only what is new is read.
  */
 export function parseInlineMarkup(
   text: string,
   entities: readonly MessageEntity[] = [],
+  edited?: FormattedText,
 ): TextWithEntities {
-  const walk = new MarkupWalk(text, entities);
+  const walk = new MarkupWalk(text, entities, edited);
   while (walk.position < text.length) {
     const parsed =
       walk.mayStart &&

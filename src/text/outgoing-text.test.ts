@@ -1,8 +1,13 @@
 import { fromBinary, toBinary } from "@bufbuild/protobuf";
-import { FormattedTextSchema, type MessageEntity } from "@proto/ulmera/v1/domain/timeline_pb";
+import {
+  type FormattedText,
+  FormattedTextSchema,
+  type MessageEntity,
+} from "@proto/ulmera/v1/domain/timeline_pb";
 import { describe, expect, test } from "vitest";
 import { randomUuid, uuidToString } from "@/schema/ids";
 import {
+  formattedText,
   mentionEntity,
   mentionNameEntity,
   plainEntity,
@@ -12,8 +17,8 @@ import {
 import { prepareOutgoingText } from "./outgoing-text";
 
 /** What is sent, with each entity as its kind and the text it covers. */
-function sent(input: string, entities: MessageEntity[] = []) {
-  const prepared = prepareOutgoingText(input, entities);
+function sent(input: string, entities: MessageEntity[] = [], edited?: FormattedText) {
+  const prepared = prepareOutgoingText(input, entities, edited);
   if (!prepared) return null;
   const { text } = prepared;
   return [
@@ -73,6 +78,8 @@ describe("markup", () => {
       "mention: @dev__ops__x",
       "italic: a",
     ],
+    ["addresses of mail too", "a__b__c@x.org", "a__b__c@x.org", "email: a__b__c@x.org"],
+    ["around such an address", "**a@x.org**", "a@x.org", "bold: a@x.org"],
     ["around an address", "**https://x.org**", "https://x.org", "bold: https://x.org"],
     ["around a handle", "__@ann__", "@ann", "italic: @ann"],
   ])("%s", (_, input, ...expected) => {
@@ -150,6 +157,45 @@ describe("given entities", () => {
       return kind.case === "roleMention" ? uuidToString(kind.value.roleId) : kind.case;
     });
     expect([arrived.text, ids]).toEqual(["Ann, devs", ["bold", userId, roleId]]);
+  });
+});
+
+describe("an edited message", () => {
+  const name = "call my__var__name";
+  const code = "a```\r";
+  test.each<[what: string, edited: FormattedText, input: string, ...expected: string[]]>([
+    ["isn't read again", formattedText(name), name, name],
+    [
+      "is read where it is new",
+      formattedText(name),
+      `${name} __now__`,
+      `${name} now`,
+      "italic: now",
+    ],
+    [
+      "is read between old parts",
+      formattedText("a**b c**d"),
+      "a**b __x__c**d",
+      "a**b xc**d",
+      "italic: x",
+    ],
+    ["gets a quote of one line", formattedText("a\n>b"), "> a\n>b", "a>b", "blockquote: a"],
+    [
+      "keeps its code",
+      formattedText(`x__y__${code}!`, [preEntity("ts", 6, code.length)]),
+      `x__y__\`\`\`ts\n${code}\n\`\`\`!`,
+      `x__y__${code}!`,
+      `pre: ${code}`,
+    ],
+    [
+      "has code changed inside",
+      formattedText("a = 1", [preEntity("py", 0, 5)]),
+      "```py\na = 12\n```",
+      "a = 12",
+      "pre: a = 12",
+    ],
+  ])("%s", (_, edited, input, ...expected) => {
+    expect(sent(input, [], edited)).toEqual(expected);
   });
 });
 
