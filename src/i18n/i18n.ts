@@ -11,16 +11,21 @@ export const supportedLanguages: readonly Language[] = ["ru", "en"];
 
 const storedLanguageKey = "ulmera:language";
 
+const browserLanguages = (): readonly string[] => globalThis.navigator?.languages ?? [];
+
+/** A language as the browser's user writes it: who chose "en" in Britain gets British dates. */
+const withOwnRegion = (language: string): string =>
+  browserLanguages().find((tag) => tag.toLowerCase().startsWith(`${language}-`)) ?? language;
+
 /** The language chosen here before, else the browser's. May carry a region: "en-GB". */
 function startLanguage(): string {
   try {
     const stored = globalThis.localStorage?.getItem(storedLanguageKey);
-    if (stored) return stored;
+    if (stored) return withOwnRegion(stored);
   } catch {
     // Storage is switched off: the browser's language decides each time.
   }
-  const wanted = globalThis.navigator?.languages ?? [];
-  return wanted.find((tag) => /^(ru|en)\b/i.test(tag)) ?? "en";
+  return browserLanguages().find((tag) => /^(ru|en)\b/i.test(tag)) ?? "en";
 }
 
 void i18next.use(initReactI18next).init({
@@ -71,13 +76,13 @@ export async function setLanguage(language: Language): Promise<void> {
   } catch {
     // The choice then lasts until the page is closed.
   }
-  await i18next.changeLanguage(language);
+  await i18next.changeLanguage(withOwnRegion(language));
 }
 
 // A choice made in another tab counts here as well.
 if (typeof window !== "undefined") {
   window.addEventListener("storage", ({ key, newValue }) => {
-    if (key === storedLanguageKey && newValue) void i18next.changeLanguage(newValue);
+    if (key === storedLanguageKey && newValue) void i18next.changeLanguage(withOwnRegion(newValue));
   });
 }
 

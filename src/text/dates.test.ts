@@ -2,6 +2,7 @@ import i18next from "i18next";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { type Language, setLanguage } from "@/i18n/i18n";
 import {
+  firstWeekday,
   formatDateTime,
   formatDayHeader,
   formatLastSeen,
@@ -85,4 +86,15 @@ test("a moment in full has its day and its time", async () => {
 test("a malformed stored language doesn't stop the clock", async () => {
   await i18next.changeLanguage("en_!");
   expect(plain(formatTimeOfDay(ms("2026-03-30T21:05")))).toBe("09:05 PM");
+});
+
+test("English chosen by its two letters has the dates and weeks of the browser's own", async () => {
+  vi.stubGlobal("navigator", { languages: ["ru", "en-GB", "en-US"] });
+  const inAutumn = () => [formatListDate(ms("2025-10-24T12:00") / 1000), firstWeekday()];
+  await setLanguage("en");
+  expect(inAutumn()).toEqual(["24/10/25", 1]);
+  vi.unstubAllGlobals();
+  await setLanguage("ru");
+  await setLanguage("en");
+  expect(inAutumn()).toEqual(["10/24/25", 0]);
 });

@@ -24,6 +24,17 @@ const formatters = perLanguage((language) => {
   };
 });
 
+type WeekInfo = { firstDay: number };
+/** Browsers have it as a method, older ones as a property, or not at all. */
+type LocaleWithWeeks = Intl.Locale & { getWeekInfo?: () => WeekInfo; weekInfo?: WeekInfo };
+
+/** The day with which a week begins where the user lives; Sunday is 0. */
+export const firstWeekday = perLanguage((language) => {
+  const locale: LocaleWithWeeks = new Intl.Locale(language);
+  const info = locale.getWeekInfo?.() ?? locale.weekInfo;
+  return ((info?.firstDay ?? 1) % 7) as 0 | 1 | 2 | 3 | 4 | 5 | 6;
+});
+
 /** The local midnight at which the day of `date` begins. */
 export function startOfDay(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();

@@ -1,9 +1,11 @@
 import "./calendar.css";
 import { useReducedMotion } from "motion/react";
 import { DayPicker, type DayPickerProps } from "react-day-picker";
+import { enGB } from "react-day-picker/locale/en-GB";
 import { enUS } from "react-day-picker/locale/en-US";
 import { ru } from "react-day-picker/locale/ru";
-import { useLanguage } from "@/i18n/i18n";
+import { currentLanguage, useLanguage } from "@/i18n/i18n";
+import { firstWeekday } from "@/text/dates";
 import { cn } from "@/ui/cn";
 import { focusRing } from "./styles";
 
@@ -11,6 +13,8 @@ const navButton = cn(
   "absolute top-0 grid size-8 place-items-center rounded-md text-muted-foreground hover:bg-tint-hover hover:text-foreground aria-disabled:pointer-events-none aria-disabled:opacity-50",
   focusRing,
 );
+
+const englishLocale = () => (/^en(-US)?$/i.test(currentLanguage()) ? enUS : enGB);
 
 /** A month in which a day is chosen; always six weeks high, so that nothing below it moves. */
 export function Calendar({ className, ...props }: DayPickerProps) {
@@ -23,7 +27,8 @@ export function Calendar({ className, ...props }: DayPickerProps) {
       showOutsideDays
       // The old month is removed when its animation ends: without one it would stay.
       animate={!isStill}
-      locale={language === "ru" ? ru : enUS}
+      locale={language === "ru" ? ru : englishLocale()}
+      weekStartsOn={firstWeekday()}
       className={cn("w-fit select-none text-sm", className)}
       classNames={{
         months: "relative",
