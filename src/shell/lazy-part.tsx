@@ -1,99 +1,102 @@
 import { CloudOff } from "lucide-react";
-import { type ComponentType, use, useEffect, useState } from "react";
+import { type ComponentType, lazy, useEffect } from "react";
 import { toast } from "sonner";
 import { translate, useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { ValueStore } from "@/lib/store/value-store";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { loadPart, MissingPart } from "./stale-code";
 
 type Load<Props> = () => Promise<ComponentType<Props>>;
 
-/** Loads a component when it is first drawn; a try that failed can be forgotten for a new one. */
-class PartLoader<Props> {
+/** What stands in for a part that can't be had; `tryAgain` makes the next drawing load it anew. */
+type StandIn<Props> = ComponentType<{ part: MissingPart; tryAgain: () => void; props: Props }>;
+
+class PartLoader<Props extends object> {
   readonly #load: Load<Props>;
-  #loading: Promise<ComponentType<Props> | MissingPart> | undefined;
-  #missing: MissingPart | undefined;
+  readonly #StandIn: StandIn<Props>;
+  readonly part: ValueStore<ComponentType<Props>>;
+  hasBegun = false;
 
-  constructor(load: Load<Props>) {
+  constructor(load: Load<Props>, StandIn: StandIn<Props>) {
     this.#load = load;
+    this.#StandIn = StandIn;
+    this.part = new ValueStore(this.#lazyPart());
   }
 
-  get hasBegun(): boolean {
-    return this.#loading !== undefined;
-  }
-
-  /** A hook: whoever draws the part waits in their `Suspense`. */
-  use(): ComponentType<Props> | MissingPart {
-    this.#loading ??= loadPart(this.#load).catch((error) => {
-      if (!(error instanceof MissingPart)) throw error;
-      this.#missing = error;
-      return error;
+  #lazyPart(): ComponentType<Props> {
+    return lazy(async () => {
+      this.hasBegun = true;
+      try {
+        return { default: await loadPart(this.#load) };
+      } catch (error) {
+        if (error instanceof MissingPart) return { default: this.#standInFor(error) };
+        throw error;
+      }
     });
-    return use(this.#loading);
   }
 
-  forget(part: MissingPart): void {
-    if (this.#missing !== part) return;
-    this.#missing = undefined;
-    this.#loading = undefined;
+  #standInFor(part: MissingPart): ComponentType<Props> {
+    const StandIn = this.#StandIn;
+    const failed = this.part.get();
+    const tryAgain = () => {
+      if (this.part.get() !== failed) return;
+      this.hasBegun = false;
+      this.part.set(this.#lazyPart());
+    };
+    return (props) => <StandIn part={part} tryAgain={tryAgain} props={props} />;
   }
 }
 
 /** A component whose code loads when it is first drawn. Where it can't be had, it says why. */
 export function lazyPart<Props extends object>(load: Load<Props>): ComponentType<Props> {
-  const loader = new PartLoader(load);
-  return (props) => <LazyPart loader={loader} props={props} />;
-}
-
-type LoaderProps<Props> = { loader: PartLoader<Props>; props: Props };
-
-function LazyPart<Props extends object>({ loader, props }: LoaderProps<Props>) {
-  const [, drawAgain] = useState({});
-  const Part = loader.use();
-  if (!(Part instanceof MissingPart)) return <Part {...props} />;
-  return <Missing loader={loader} part={Part} onRetry={() => drawAgain({})} />;
-}
-
-type MissingProps = {
-  loader: { forget: (part: MissingPart) => void };
-  part: MissingPart;
-  onRetry: () => void;
-};
-
-function Missing({ loader, part, onRetry }: MissingProps) {
-  const translate = useTranslate();
-  // Whoever comes back finds no old failure but a new try.
-  useEffect(() => () => loader.forget(part), [loader, part]);
-  const retry = () => {
-    loader.forget(part);
-    onRetry();
-  };
-  return (
-    <div role="alert" className="m-auto grid justify-items-center">
-      <EmptyState icon={<CloudOff />} title={translate(part.text)} />
-      <Button variant="secondary" onClick={retry}>
-        {translate("common.actions.retry")}
-      </Button>
-    </div>
-  );
+  const loader = new PartLoader(load, MissingHere);
+  return (props) => <LoadedPart loader={loader} props={props} />;
 }
 
 type DialogProps = { open: boolean; onOpenChange?: (open: boolean) => void };
 
 /** A dialog whose code loads when it first opens. Where it can't be had, it says why and closes. */
 export function lazyDialog<Props extends DialogProps>(load: Load<Props>): ComponentType<Props> {
-  const loader = new PartLoader(load);
-  return (props) => (props.open || loader.hasBegun) && <LazyDialog loader={loader} props={props} />;
+  const loader = new PartLoader(load, MissingDialog);
+  return (props) => (props.open || loader.hasBegun) && <LoadedPart loader={loader} props={props} />;
 }
 
-function LazyDialog<Props extends DialogProps>({ loader, props }: LoaderProps<Props>) {
-  const Part = loader.use();
-  const { onOpenChange } = props;
+type LoadedPartProps<Props extends object> = { loader: PartLoader<Props>; props: Props };
+
+function LoadedPart<Props extends object>({ loader, props }: LoadedPartProps<Props>) {
+  const Part = useValue(loader.part);
+  return <Part {...props} />;
+}
+
+function MissingHere({ part, tryAgain }: { part: MissingPart; tryAgain: () => void }) {
+  const translate = useTranslate();
+  // Whoever comes back finds no old failure but a new try.
+  useEffect(() => tryAgain, [tryAgain]);
+  return (
+    <div role="alert" className="m-auto grid justify-items-center">
+      <EmptyState icon={<CloudOff />} title={translate(part.text)} />
+      <Button variant="secondary" onClick={tryAgain}>
+        {translate("common.actions.retry")}
+      </Button>
+    </div>
+  );
+}
+
+type MissingDialogProps = { part: MissingPart; tryAgain: () => void; props: DialogProps };
+
+function MissingDialog({ part, tryAgain, props: { onOpenChange } }: MissingDialogProps) {
   useEffect(() => {
-    if (!(Part instanceof MissingPart)) return;
-    toast.error(translate(Part.text), { id: Part.text });
-    loader.forget(Part);
-    onOpenChange?.(false);
-  }, [Part, loader, onOpenChange]);
-  return Part instanceof MissingPart ? null : <Part {...props} />;
+    toast.error(translate(part.text), { id: part.text });
+    if (onOpenChange) {
+      onOpenChange(false);
+      tryAgain();
+      return;
+    }
+    // Nobody can close it and ask for it again.
+    addEventListener("online", tryAgain);
+    return () => removeEventListener("online", tryAgain);
+  }, [part, tryAgain, onOpenChange]);
+  return null;
 }
