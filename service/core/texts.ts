@@ -22,12 +22,12 @@ const deceptive = [
   /\p{Join_Control}+(?=\s|$)/gu,
 ];
 
+export const withoutHiddenSigns = (text: string): string =>
+  deceptive.reduce((shown, signs) => shown.replace(signs, ""), text);
+
 /** One line that shows everything that it holds. */
 export const plainLine = (text: string): string =>
-  deceptive
-    .reduce((line, signs) => line.replace(signs, ""), text.replace(/\s+/g, " "))
-    .replace(/ +/g, " ")
-    .trim();
+  withoutHiddenSigns(text.replace(/\s+/g, " ")).replace(/ +/g, " ").trim();
 
 /** A name or title: one line that says something. */
 export function nameOf(text: string, longest: number): string {

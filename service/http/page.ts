@@ -1,6 +1,7 @@
 import { createReadStream, statSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname, join, normalize, sep } from "node:path";
+import { pipeline } from "node:stream";
 
 const types: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -62,9 +63,7 @@ export function servePage(folder: string) {
       "cache-control": isAsset ? "public, max-age=31536000, immutable" : "no-cache",
     });
     if (request.method === "HEAD") response.end();
-    else
-      createReadStream(file)
-        .on("error", () => response.destroy())
-        .pipe(response);
+    // Ends both when either breaks off. The caller sees that the answer isn't whole.
+    else pipeline(createReadStream(file), response, () => {});
   };
 }

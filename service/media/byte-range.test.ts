@@ -16,3 +16,8 @@ test.each([
 ])("the range %s of 100 bytes", (header, range) => {
   expect(byteRange(header, 100)).toEqual(range);
 });
+
+test("a range without an end comes in pieces", () => {
+  const mebibyte = 1024 * 1024;
+  expect(byteRange("bytes=5-", 9 * mebibyte)).toEqual({ start: 5, end: mebibyte + 4 });
+});

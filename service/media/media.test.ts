@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from "node:crypto";
+import { setTimeout as wait } from "node:timers/promises";
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -96,6 +97,28 @@ test("an upload is complete only with all its parts, each as long as it must be"
     .catch(refused);
   expect.assertions(6);
   expect((await complete([first, second])).file?.size).toBe(BigInt(content.length));
+});
+
+test("a complete file stays as it is, whoever still sends parts", async () => {
+  const content = randomBytes(300_000);
+  const { uploadId, sendPart, partUrl } = await begin(content, { fileName: "a", mime: "" });
+  const url = await partUrl(1);
+  const part = await sendPart(1);
+  service.media({ slow: 100 });
+  const late = put(url, randomBytes(300_000)).catch(() => null);
+  await wait(150);
+  // What was sent again and isn't whole yet doesn't count.
+  await expect(media().completeUpload({ uploadId, parts: [part] })).rejects.toMatchObject(
+    refusal("media"),
+  );
+  service.media({ slow: 0 });
+  const again = await sendPart(1);
+  const { file } = await media().completeUpload({ uploadId, parts: [again] });
+  const tooLate = await put(url, randomBytes(300_000));
+  await late;
+  expect(tooLate.status).toBe(404);
+  const stored = await (await fetch(await urlOf(file as MediaFile))).arrayBuffer();
+  expect(content.equals(new Uint8Array(stored))).toBe(true);
 });
 
 test("an upload ends when it is given up or left alone for a day", async () => {

@@ -10,11 +10,13 @@ import type { HttpHandler } from "../http/server";
 import { findFile } from "../records/file-refs";
 import { isWithdrawn } from "../records/withdrawn-files";
 import { Disk } from "./disk";
+import { PartWriters } from "./part-writers";
 import { Shelf } from "./shelf";
 import { SignedUrls } from "./signed-urls";
 import { receivePart, sendFile, type TransferFaults } from "./transfers";
 import {
   checkParts,
+  describedFile,
   endUpload,
   expiredUploads,
   findUpload,
@@ -41,6 +43,7 @@ export class Media {
   readonly #disk: Disk;
   readonly shelf: Shelf;
   readonly urls: SignedUrls;
+  readonly #writers = new PartWriters();
   readonly faults: TransferFaults = { slow: 0, failParts: 0 };
 
   constructor(engine: Engine, folder: string) {
@@ -54,9 +57,10 @@ export class Media {
 
   readonly methods: Handlers<typeof MediaService> = {
     initUpload: ({ tx, me }, request) => {
-      const existing = tx.tables.files.get(knownFile(tx, me, request) ?? "");
+      const described = describedFile(request);
+      const existing = tx.tables.files.get(knownFile(tx, me, described) ?? "");
       if (existing) return { outcome: { case: "existing", value: existing } };
-      const uploadId = idOf(startUpload(tx, me, request));
+      const uploadId = idOf(startUpload(tx, me, described));
       return { outcome: { case: "upload", value: { uploadId, partSize: PART_SIZE } } };
     },
 
@@ -73,7 +77,7 @@ export class Media {
           checkParts(tx, found, request);
           return found;
         });
-        return { file: await this.shelf.complete(upload) };
+        return { file: await this.#writers.close(upload.id, () => this.shelf.complete(upload)) };
       },
     },
 
@@ -142,7 +146,7 @@ export class Media {
       return;
     }
     const upload = findUpload(this.#engine, id);
-    if (!upload) {
+    if (!upload || this.#writers.isClosed(id)) {
       response.writeHead(404).end();
       return;
     }
@@ -151,7 +155,10 @@ export class Media {
       start: (part - 1) * PART_SIZE,
       length: partLength(upload.request.size, part),
     };
-    const etag = await receivePart(request, this.#disk.uploadFolder(id), place, this.faults);
+    const folder = this.#disk.uploadFolder(id);
+    const etag = await this.#writers.write(id, (stopping) =>
+      receivePart(request, folder, place, this.faults, stopping),
+    );
     if (etag) {
       this.#engine.transact((tx) => notePart(tx, id, part, etag));
       response.writeHead(200, { etag }).end();

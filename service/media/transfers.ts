@@ -33,6 +33,7 @@ export async function receivePart(
   folder: string,
   { start, length }: { start: number; length: number },
   faults: TransferFaults,
+  stopping: AbortSignal,
 ): Promise<string | null> {
   const hash = createHash("sha256");
   let received = 0;
@@ -46,7 +47,10 @@ export async function receivePart(
   }
   await mkdir(folder, { recursive: true });
   const file = await open(join(folder, "original"), constants.O_WRONLY | constants.O_CREAT);
-  await pipeline(request, counted, file.createWriteStream({ start, flush: true }));
+  const target = file.createWriteStream({ start, flush: true });
+  // Only then it's sure that nothing more is written.
+  const closed = new Promise((resolve) => target.once("close", resolve));
+  await pipeline(request, counted, target, { signal: stopping }).finally(() => closed);
   return received === length ? `"${hash.digest("base64url")}"` : null;
 }
 

@@ -7,6 +7,8 @@ import {
 } from "@proto/ulmera/v1/rpc/media_pb";
 import type { Engine } from "../core/engine";
 import { badUpload, invalid } from "../core/refusals";
+import { shortened } from "../core/shortened";
+import { withoutHiddenSigns } from "../core/texts";
 import type { Transaction } from "../core/transaction";
 
 /**
@@ -28,9 +30,24 @@ const KEPT_MS = 24 * 60 * 60_000;
 export type Upload = { id: string; owner: string; request: InitUploadRequest };
 type UploadRow = { id: string; owner: string; request: Uint8Array };
 
+const LONGEST_NAME = 255;
+
+/** What is said of a file, as it's kept. */
+export function describedFile(request: InitUploadRequest): InitUploadRequest {
+  const { size, mime, audio } = request;
+  const fileName = withoutHiddenSigns(request.fileName);
+  if (size < 0n || size > LARGEST_FILE) throw invalid("a file has at most 2 GiB");
+  if (/[^\x20-\x7e]/.test(mime)) throw invalid("the type can't be read");
+  if (fileName.length > LONGEST_NAME || mime.length > LONGEST_NAME) {
+    throw invalid(`a file's name or type has more than ${LONGEST_NAME} characters`);
+  }
+  // Nobody typed these, they come from the file.
+  const title = shortened(audio?.title ?? "", LONGEST_NAME);
+  const performer = shortened(audio?.performer ?? "", LONGEST_NAME);
+  return { ...request, fileName, audio: audio && { ...audio, title, performer } };
+}
+
 export function startUpload(tx: Transaction, owner: string, request: InitUploadRequest): string {
-  if (request.size < 0n || request.size > LARGEST_FILE) throw invalid("a file has at most 2 GiB");
-  if (/[^\x20-\x7e]/.test(request.mime)) throw invalid("the type can't be read");
   const id = tx.newId();
   tx.database.run(
     "INSERT INTO uploads (id, owner, request, touchedAtMs) VALUES (?, ?, ?, ?)",

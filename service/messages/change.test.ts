@@ -112,7 +112,10 @@ test("a reaction replaces the former one, and those of several people share a li
   expect(notifications).toMatchObject([{ count: 1, emoji: "❤️" }, { count: 2 }]);
   const { reactions } = await service.as(anna).timeline.getHistory({ timelineId, direction: 1 });
   expect(reactions.map(({ emojis }) => emojis.join(""))).toEqual(["🔥", "👍🎉", "❤️"]);
-  await expect(react(oleg, "")).rejects.toMatchObject({ scope: "validation" });
+  await react(oleg, "👩🏽‍🚀", "🏴󠁧󠁢󠁷󠁬󠁳󠁿", "3️⃣", "🇫🇮");
+  for (const words of ["", "ok", "7", "👍👍", "👍!"]) {
+    await expect(react(oleg, words)).rejects.toMatchObject({ scope: "validation" });
+  }
 });
 
 test("a pinned message says so, stays findable, and leaves the list with its deletion", async () => {

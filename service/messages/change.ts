@@ -8,7 +8,7 @@ import type { Handlers } from "../core/methods";
 import { invalid, refuse } from "../core/refusals";
 import { type Transaction, timelineLog } from "../core/transaction";
 import { withdrawFiles } from "../records/withdrawn-files";
-import { isBot, isPollOrTodo, kindsOf } from "./content";
+import { isBot, isPollOrTodo, kindsOf, longest, requireShort } from "./content";
 import { requireMessage } from "./find";
 import { forgetPage, previewOf } from "./link-previews";
 import { requireAllowedKinds, requireUnblocked } from "./may-send";
@@ -83,6 +83,7 @@ export const changeMethods: Handlers<typeof TimelineService> = {
     if (message.action || message.forward || isPollOrTodo(message)) {
       throw invalid("this kind of message stays as it is");
     }
+    requireShort(text, longest.message);
     const changed = { ...message, text };
     const kinds = kindsOf(tx, changed);
     const before = kindsOf(tx, message);

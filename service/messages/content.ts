@@ -27,6 +27,18 @@ export const isPollOrTodo = ({ contentKind }: Message): boolean =>
 export const isBot = (tx: Transaction, userId: string): boolean =>
   tx.tables.users.get(userId)?.kind === UserKind.BOT;
 
+/** The longest texts in UTF-16 code units, as the schema names them. */
+export const longest = { message: 32_768, title: 255, item: 100 } as const;
+const MOST_ENTITIES = 4000;
+
+/** Refuses a text that would take its readers' pages long to show. */
+export function requireShort(text: FormattedText | undefined, most: number): void {
+  if (!text) return;
+  if (text.text.length > most || text.entities.length > MOST_ENTITIES) {
+    throw invalid(`a text has more than ${most} characters or ${MOST_ENTITIES} entities`);
+  }
+}
+
 export const hasWords = (text: FormattedText | undefined): boolean => !!text?.text.trim();
 
 function kindOfFile({ image, video, audio }: MediaFile): ContentKind {

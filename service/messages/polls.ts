@@ -8,11 +8,13 @@ import type { Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
 import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
-import { hasWords } from "./content";
+import { hasWords, longest, requireShort } from "./content";
 import { requireMessage } from "./find";
 import { requireUnblocked } from "./may-send";
 
 export function requireValidPoll({ question, options }: SendMessageRequest_NewPoll): void {
+  requireShort(question, longest.title);
+  for (const option of options) requireShort(option, longest.item);
   const isWhole = hasWords(question) && options.every(hasWords);
   if (!isWhole || options.length < 2 || options.length > 10) {
     throw invalid("a poll has a question and 2 to 10 options");

@@ -11,6 +11,17 @@ import { notifyOfReaction } from "./message-notifications";
 
 /** The longest emojis, families and flags, take about half of these code units. */
 const LONGEST_EMOJI = 32;
+const signs = new Intl.Segmenter();
+/** What emojis consist of; those that come with later versions of Unicode are foreseen in it. */
+const emojiParts = /^[\p{Extended_Pictographic}\p{Emoji_Component}]+$/u;
+const emojiCore = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20E3/u;
+
+const isOneEmoji = (text: string): boolean =>
+  text.length <= LONGEST_EMOJI &&
+  emojiParts.test(text) &&
+  emojiCore.test(text) &&
+  [...signs.segment(text)].length === 1;
+
 /** On one message by one person; nobody picks as many by hand. */
 const MOST = 100;
 
@@ -21,7 +32,6 @@ export const reactionMethods: Handlers<typeof TimelineService> = {
     const message = requireMessage(tx, timelineId, request.msgId);
     const { msgId } = message;
     const emojis = [...new Set(request.emojis)];
-    const isOneEmoji = (text: string) => text !== "" && text.length <= LONGEST_EMOJI;
     if (emojis.length > MOST || !emojis.every(isOneEmoji)) {
       throw invalid(`reactions are up to ${MOST} single emojis`);
     }

@@ -93,7 +93,10 @@ test("malformed ids make no repeats, and a text has an end", async () => {
     return (await service.as(anna).timeline.sendMessage(request)).message?.msgId;
   };
   expect([await send("one"), await send("two")]).toEqual([1n, 2n]);
-  await expect(send("x".repeat(2_000_000))).rejects.toMatchObject({ scope: "validation" });
+  for (const length of [2_000_000, 32_769]) {
+    await expect(send("x".repeat(length))).rejects.toMatchObject({ scope: "validation" });
+  }
+  expect(await send("x".repeat(32_768))).toBe(3n);
 });
 
 test("a refused message leaves nothing behind, and the first reason is told", async () => {

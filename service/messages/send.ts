@@ -9,7 +9,7 @@ import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { requireFiles } from "../records/file-refs";
-import { type Content, isBot, kindsOf } from "./content";
+import { type Content, isBot, kindsOf, longest, requireShort } from "./content";
 import { requireMessage } from "./find";
 import { previewOf } from "./link-previews";
 import { requireMaySend, requirePatience } from "./may-send";
@@ -31,6 +31,7 @@ export function requireSendable(
   userId: string,
   content: Content,
 ) {
+  for (const text of [content.text, content.replyQuote]) requireShort(text, longest.message);
   const kinds = kindsOf(tx, content);
   if (content.poll) requireValidPoll(content.poll);
   if (content.todo) requireValidTodo(content.todo);

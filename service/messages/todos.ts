@@ -13,7 +13,7 @@ import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
-import { hasWords } from "./content";
+import { hasWords, longest, requireShort } from "./content";
 import { requireMessage } from "./find";
 import { requireUnblocked } from "./may-send";
 
@@ -21,10 +21,12 @@ const MOST_ITEMS = 30;
 
 export function requireValidTodo({ title, items }: SendMessageRequest_NewTodo): void {
   if (!hasWords(title)) throw invalid("a to-do list needs a title");
+  requireShort(title, longest.title);
   requireValidItems(items, 0);
 }
 
 function requireValidItems(items: readonly FormattedText[], before: number): void {
+  for (const item of items) requireShort(item, longest.item);
   const fits = items.length > 0 && before + items.length <= MOST_ITEMS;
   if (!fits || !items.every(hasWords)) {
     throw invalid(`a to-do list has 1 to ${MOST_ITEMS} items with text`);

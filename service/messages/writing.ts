@@ -3,6 +3,7 @@ import { requireWriter } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
+import { longest, requireShort } from "./content";
 import { requireUnblocked } from "./may-send";
 
 /** What a person is about to say: drafts and the sign that he is typing. */
@@ -20,6 +21,7 @@ export const writingMethods: Handlers<typeof TimelineService> = {
   setDraft({ tx, me }, { draft }) {
     if (!draft) throw invalid("the draft is missing");
     requireWriter(tx, idText(draft.timelineId), me);
+    requireShort(draft.text, longest.message);
     tx.tables.drafts.put(draft, me);
     tx.toUser(me, { case: "draftUpdated", value: { draft } });
     return {};
