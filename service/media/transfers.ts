@@ -49,7 +49,7 @@ export async function receivePart(
   const file = await open(join(folder, "original"), constants.O_WRONLY | constants.O_CREAT);
   const target = file.createWriteStream({ start, flush: true });
   // Only then it's sure that nothing more is written.
-  const closed = new Promise((resolve) => target.once("close", resolve));
+  const closed = new Promise<void>((resolve) => target.once("close", resolve));
   await pipeline(request, counted, target, { signal: stopping }).finally(() => closed);
   return received === length ? `"${hash.digest("base64url")}"` : null;
 }
