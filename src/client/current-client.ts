@@ -7,6 +7,7 @@ import { type Readable, type Unsubscribe, ValueStore } from "@/lib/store/value-s
 import { uuidToString } from "@/schema/ids";
 import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import type { DialPhase, SyncPhase, TabRole } from "@/wire/phases";
+import type { WrittenTexts } from "./drafts/written-texts";
 import type { PendingMessage } from "./queue/pending-message";
 import type { ConnectionState } from "./world/world";
 import type { WorldTables } from "./world/world-tables";
@@ -78,6 +79,9 @@ export interface UlmeraClient {
   readonly presence: Operations<PresenceZone>;
   readonly timeline: Omit<Operations<TimelineZone>, Deliveries>;
   readonly users: Operations<UsersZone>;
+
+  /** What is being written and is no draft yet. */
+  readonly writtenTexts: WrittenTexts;
 
   openChat(chatId: string): Promise<void>;
   closeChat(chatId: string): Promise<void>;

@@ -5,6 +5,7 @@ import { ClientCache, type ClientCacheOptions } from "../core/client-cache";
 import { ClientCore, type CoreOptions } from "../core/client-core";
 import { startTelemetry } from "../core/client-telemetry";
 import type { ClientStores, UlmeraClient } from "../current-client";
+import { WrittenTexts } from "../drafts/written-texts";
 import { askThrough, createMasterDuties } from "../master/master-duties";
 import { OwnFocus, type TabFocus } from "../master/tab-focus";
 import { type MultitabOptions, TabLinks } from "../master/tab-links";
@@ -46,6 +47,10 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
   });
   const { world, queue, engine, supervisor, telemetry, zones } = core;
   const cache = new ClientCache(core, options.offlineCache);
+  const { offlineCache } = options;
+  const writtenTexts = new WrittenTexts(
+    offlineCache && { userId: offlineCache.selfId, keys: offlineCache.keys },
+  );
   const screen = new WorkOnScreen(engine, queue);
 
   const links = options.multitab ? new TabLinks(options.multitab, telemetry) : null;
@@ -100,6 +105,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     core.end();
     roles.stop();
     links?.close();
+    writtenTexts.close();
   };
 
   return {
@@ -116,6 +122,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
         void ask("retryConnection");
       },
     },
+    writtenTexts,
     openChat: (chatId) => ask("openChat", chatId),
     closeChat: (chatId) => ask("closeChat", chatId),
     onSuperseded: (listener) => links?.coordinator.onSuperseded(listener) ?? (() => {}),
@@ -152,6 +159,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
           notify,
         }),
       ];
+      void writtenTexts.open();
       await roles.start();
     },
     async stop() {
@@ -162,6 +170,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     async signOut() {
       telemetry.event("client.signOut");
       end();
+      await writtenTexts.wipe();
       await cache.wipe();
       await engine.resetAll();
     },

@@ -55,20 +55,24 @@ export class IntentQueue<Value> {
     }));
   }
 
-  /** Takes the place of an earlier value that isn't delivered yet. */
-  set(key: string, value: Value): void {
+  /**
+   * Takes the place of an earlier value that isn't delivered yet. Resolves when it is on the disk,
+   * with false when it can't be there.
+   */
+  set(key: string, value: Value): Promise<boolean> {
     const operation = this.#telemetry.start(`queue.intent.${this.#kind}.set`, { key });
     this.#values.set(key, value);
     this.#traces.set(key, operation.context);
     this.#screen.show(key, value);
-    void this.#store.put(key, value, operation.context).then(() => operation.end());
+    const storing = this.#store.put(key, value, operation.context);
     void this.pump();
+    return storing.finally(() => operation.end());
   }
 
   /** Keeps a larger value that isn't delivered yet. */
   setMax(this: IntentQueue<bigint>, key: string, value: bigint): void {
     const held = this.#values.get(key);
-    if (held === undefined || value > held) this.set(key, value);
+    if (held === undefined || value > held) void this.set(key, value);
   }
 
   /** Goes on with what an earlier page didn't get delivered. */
@@ -86,7 +90,7 @@ export class IntentQueue<Value> {
 
   /** From another tab, whose value may be older than the one here. */
   adopt(key: string, value: Value): void {
-    if (!this.#values.has(key)) this.set(key, value);
+    if (!this.#values.has(key)) void this.set(key, value);
   }
 
   /** While another tab delivers, it gets what is here. What it doesn't take is delivered here. */

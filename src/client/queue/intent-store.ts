@@ -30,16 +30,18 @@ export class IntentStore<Value> {
     return this.#writes.size;
   }
 
-  /** A value that can't be stored is delivered all the same. */
-  async put(key: string, value: Value, trace: TraceCarrier): Promise<void> {
+  /** Whether it is stored. A value that can't be is delivered all the same. */
+  async put(key: string, value: Value, trace: TraceCarrier): Promise<boolean> {
     const { table, codec, contextTable } = this.#options;
     try {
       await this.#writes.run(key, async () => {
         await table.set(key, codec.encode(value));
         await contextTable.set(this.#contextKey(key), traceCodec.encode(trace));
       });
+      return true;
     } catch (error) {
       coreLog.warn("intent: persist failed", { key }, error);
+      return false;
     }
   }
 

@@ -76,7 +76,7 @@ export function messageActions({ world, rpc, intents, run }: TimelineContext) {
     /** The user's whole list for this message: shown at once, delivered when there is a line. */
     setReactions: (timelineId: string, msgId: MsgId, emojis: readonly string[]) =>
       run("setReactions", async () => {
-        intents().reactionIntents.set(reactionKey(timelineId, toMsgId(msgId)), emojis);
+        void intents().reactionIntents.set(reactionKey(timelineId, toMsgId(msgId)), emojis);
       }),
 
     sendSetReactions: (timelineId: string, msgId: bigint, emojis: readonly string[]) =>

@@ -102,7 +102,7 @@ afterEach(() => {
 
 type Own = {
   /** The user does it; an empty text takes it back. */
-  set(text: string): Promise<void>;
+  set(text: string): Promise<unknown>;
   /** An event says that it is so. */
   tell(text: string): SyncEvent;
   shown(): string;

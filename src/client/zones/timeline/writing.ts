@@ -14,6 +14,7 @@ export function writing({ world, rpc, intents, run }: TimelineContext) {
         await rpc.setTyping({ timelineId: uuidFromString(timelineId), kind }, call).catch(() => {});
       }),
 
+    /** Resolves when the draft outlives this page; with false when it can't. */
     setDraft: (timelineId: string, text: FormattedText, replyToMsgId?: MsgId) =>
       run("setDraft", async () => {
         const draft = create(DraftSchema, {
@@ -21,13 +22,13 @@ export function writing({ world, rpc, intents, run }: TimelineContext) {
           text,
           replyToMsgId: toOptionalMsgId(replyToMsgId),
         });
-        intents().draftIntents.set(timelineId, draft);
+        return intents().draftIntents.set(timelineId, draft);
       }),
 
     clearDraft: (timelineId: string) =>
       run("clearDraft", async () => {
         const draft = create(DraftSchema, { timelineId: uuidFromString(timelineId) });
-        intents().draftIntents.set(timelineId, draft);
+        return intents().draftIntents.set(timelineId, draft);
       }),
 
     sendDraft: (timelineId: string, draft: Draft) =>
