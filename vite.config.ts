@@ -43,14 +43,6 @@ export default defineConfig({
   build: { outDir: "dist/page", target: "es2022", chunkSizeWarningLimit: 1200 },
   // Starts a worker from a file beside its own, which a bundle of dependencies would lack.
   optimizeDeps: { exclude: ["@ffmpeg/ffmpeg"] },
-  server: {
-    // `npm run dev` serves the page with hot reload beside a running service.
-    proxy: {
-      "/ws": { target: "ws://127.0.0.1:8080", ws: true },
-      "/v1": "http://127.0.0.1:8080",
-      "/__media": "http://127.0.0.1:8080",
-    },
-  },
   test: {
     include: ["src/**/*.test.{ts,tsx}", "service/**/*.test.ts"],
     // Files that need a document say so in their first line.
