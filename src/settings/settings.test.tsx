@@ -37,6 +37,8 @@ function Settings() {
 
 test("the settings open where they were closed, or where somebody sends the user", async () => {
   introduce(brings);
+  // Its code is there when it is asked for, however busy the machine is.
+  await import("./appearance/AppearanceSection");
   render(<Settings />);
   const open = (category?: string) => act(() => setSettingsOpen(true, category));
   open();
