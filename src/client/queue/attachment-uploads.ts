@@ -19,24 +19,32 @@ export type UploadAttachment = (
 
 const PARALLEL_UPLOADS = 3;
 
+export type UploadHandlers = {
+  /** The message names one more of its files. */
+  onFileAdded(randomId: string): void;
+  /** All files of the message are with the service; with an error, they can't get there now. */
+  onEnded(randomId: string, error?: unknown): void;
+};
+
 /** The files of outgoing messages: those of one message go up in turn, several messages at once. */
 export class AttachmentUploads {
   readonly #messages: PendingMessages;
   readonly #upload: UploadAttachment | undefined;
-  readonly #onFileAdded: (randomId: string) => void;
+  readonly #handlers: UploadHandlers;
   readonly #media = new Map<string, readonly PreparedMedia[]>();
   readonly #aborts = new Map<string, AbortController>();
   readonly #phases = new SingleFlight<SendMessageRequest | null>();
+  /** They wait for `retryFailed`. */
+  readonly #failed = new Set<string>();
 
-  /** `onFileAdded` is called when a message names one more of its files. */
   constructor(
     messages: PendingMessages,
     upload: UploadAttachment | undefined,
-    onFileAdded: (randomId: string) => void,
+    handlers: UploadHandlers,
   ) {
     this.#messages = messages;
     this.#upload = upload;
-    this.#onFileAdded = onFileAdded;
+    this.#handlers = handlers;
   }
 
   hold(randomId: string, media: readonly PreparedMedia[]): void {
@@ -50,6 +58,7 @@ export class AttachmentUploads {
   /** Also ends an upload that runs. */
   forget(randomId: string): void {
     this.#media.delete(randomId);
+    this.#failed.delete(randomId);
     this.#aborts.get(randomId)?.abort();
   }
 
@@ -57,21 +66,45 @@ export class AttachmentUploads {
     for (const abort of this.#aborts.values()) abort.abort();
   }
 
-  /** Starts with the files of the messages that come next. */
+  /** The service has all files of the message. */
+  isDone(randomId: string): boolean {
+    if (!this.#upload || !this.#media.has(randomId)) return true;
+    const { attachments = [] } = this.#messages.rows.get(randomId) ?? {};
+    return attachments.every(({ fileId }) => fileId);
+  }
+
+  /** Starts with the files of the messages that come next. In each timeline the first never waits. */
   warmUp(): void {
     if (this.#media.size === 0) return;
-    const unsent = this.#messages.waiting().filter(({ randomId, attachments = [] }) => {
-      return this.#media.has(randomId) && attachments.some(({ fileId }) => !fileId);
-    });
-    for (const { randomId } of unsent.slice(0, PARALLEL_UPLOADS)) {
-      // Who sends the message meets the failure when its turn comes.
-      this.requestOf(randomId).catch(() => {});
+    const timelineIds = new Set<string>();
+    for (const { randomId, timelineId } of this.#messages.waiting()) {
+      if (this.isDone(randomId)) continue;
+      const isFirst = !timelineIds.has(timelineId);
+      timelineIds.add(timelineId);
+      if (this.#aborts.has(randomId) || this.#failed.has(randomId)) continue;
+      if (isFirst || this.#aborts.size < PARALLEL_UPLOADS) this.#start(randomId);
     }
+  }
+
+  /** `warmUp` leaves alone what has failed until this is called. */
+  retryFailed(): void {
+    this.#failed.clear();
   }
 
   /** The message's request with all its files; null when the message is gone meanwhile. */
   requestOf(randomId: string): Promise<SendMessageRequest | null> {
     return this.#phases.run(randomId, () => this.#uploadAll(randomId));
+  }
+
+  #start(randomId: string): void {
+    const { onEnded } = this.#handlers;
+    this.requestOf(randomId).then(
+      () => onEnded(randomId),
+      (error) => {
+        if (this.#media.has(randomId)) this.#failed.add(randomId);
+        onEnded(randomId, error);
+      },
+    );
   }
 
   async #uploadAll(randomId: string): Promise<SendMessageRequest | null> {
@@ -106,7 +139,7 @@ export class AttachmentUploads {
     this.#messages.change(randomId, { request: { ...request, files: [...request.files, file] } });
     const fileId = uuidToString(file.fileId) ?? undefined;
     this.#changeAttachment(randomId, index, { progress: 1, fileId });
-    this.#onFileAdded(randomId);
+    this.#handlers.onFileAdded(randomId);
   }
 
   #changeAttachment(randomId: string, index: number, change: Partial<PendingAttachment>): void {

@@ -41,8 +41,8 @@ export type DeliveryOptions = {
 export class Delivery {
   readonly #options: DeliveryOptions;
   readonly #echoes = new EchoContexts();
-  /** How often the message tried last has failed in a row for no known reason. */
-  #unclear = { randomId: "", failures: 0 };
+  /** How often a message has failed in a row for no known reason. */
+  readonly #unclearFailures = new Map<string, number>();
 
   constructor(options: DeliveryOptions) {
     this.#options = options;
@@ -68,7 +68,7 @@ export class Delivery {
     } catch (cause) {
       const error = UlmeraError.from(cause);
       operation.end(error);
-      return this.#outcomeOf(randomId, error);
+      return this.outcomeOf(randomId, error);
     }
   }
 
@@ -84,14 +84,15 @@ export class Delivery {
     operation.end();
   }
 
-  #outcomeOf(randomId: string, error: UlmeraError): Outcome {
+  /** What the failure of a message, or of one of its files, means for it. */
+  outcomeOf(randomId: string, error: UlmeraError): Outcome {
     const seconds = floodWaitSeconds(error);
     if (seconds !== null) return { kind: "flood", seconds: Math.max(1, seconds) };
     const meaning = meaningOf(error);
-    const before = this.#unclear.randomId === randomId ? this.#unclear.failures : 0;
-    const failures = meaning === "unclear" ? before + 1 : 0;
-    const isRefused = meaning === "refused" || failures >= MOST_UNCLEAR_FAILURES;
-    this.#unclear = { randomId, failures: isRefused ? 0 : failures };
-    return { kind: isRefused ? "refused" : "delayed", error };
+    const failures = (this.#unclearFailures.get(randomId) ?? 0) + 1;
+    const isHopeless = meaning === "unclear" && failures >= MOST_UNCLEAR_FAILURES;
+    if (meaning === "unclear" && !isHopeless) this.#unclearFailures.set(randomId, failures);
+    else this.#unclearFailures.delete(randomId);
+    return { kind: meaning === "refused" || isHopeless ? "refused" : "delayed", error };
   }
 }

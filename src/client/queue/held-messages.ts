@@ -1,4 +1,8 @@
-import { AttachmentUploads, type UploadAttachment } from "./attachment-uploads";
+import {
+  AttachmentUploads,
+  type UploadAttachment,
+  type UploadHandlers,
+} from "./attachment-uploads";
 import { Outbox } from "./outbox";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
 import { PendingMessages } from "./pending-messages";
@@ -12,9 +16,11 @@ export class HeldMessages {
   readonly #knownIds = new Set<string>();
   #lastQueuedAtMs = 0;
 
-  constructor(upload: UploadAttachment | undefined) {
-    const saveFile = (randomId: string) => void this.outbox.save(randomId);
-    this.uploads = new AttachmentUploads(this.shown, upload, saveFile);
+  constructor(upload: UploadAttachment | undefined, onUploadEnded: UploadHandlers["onEnded"]) {
+    this.uploads = new AttachmentUploads(this.shown, upload, {
+      onFileAdded: (randomId) => void this.outbox.save(randomId),
+      onEnded: onUploadEnded,
+    });
     this.outbox = new Outbox(this.shown.rows, (randomId) => this.uploads.mediaOf(randomId));
   }
 

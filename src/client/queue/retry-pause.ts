@@ -22,9 +22,13 @@ export class RetryPause {
     return doublingDelay(this.#failures, FIRST_MS, LONGEST_MS);
   }
 
-  /** A wait that runs already isn't begun anew, or new messages would put the next try off. */
+  /**
+   * A wait that runs already isn't begun anew, or new messages would put the next try off. What fails
+   * meanwhile fails for the same reason.
+   */
   start(): void {
-    this.#timer ??= setTimeout(() => {
+    if (this.#timer !== undefined) return;
+    this.#timer = setTimeout(() => {
       this.#timer = undefined;
       this.#resume();
     }, this.delayMs);

@@ -35,11 +35,13 @@ const floodWait = new UlmeraError(
     value: { kind: { case: "floodWait", value: { retryAfterSeconds: 30 } } },
   }),
 );
-const banned = new UlmeraError(
-  StatusCode.PermissionDenied,
-  "banned",
-  domain({ case: "chat", value: { kind: { case: "banned", value: {} } } }),
-);
+const ofChat = (kind: "permissionDenied" | "banned" | "notParticipant") =>
+  new UlmeraError(
+    StatusCode.PermissionDenied,
+    kind,
+    domain({ case: "chat", value: { kind: { case: kind, value: {} } } }),
+  );
+const refusal = ofChat("permissionDenied");
 const lineLost = new UlmeraError(StatusCode.Unavailable, "connection lost");
 
 /** What the service got, in its order. */
@@ -77,13 +79,13 @@ afterEach(() => {
 
 test("messages go out one by one, and a refused one lets the next pass", async () => {
   const queue = openQueue();
-  failures = [undefined, banned];
+  failures = [undefined, refusal];
   const ids = ["a", "b", "c"].map((text) => queue.enqueue(chat, request(text)));
   expect(queue.byTimeline(chat).map(({ randomId }) => randomId)).toEqual(ids);
   expect(send).toHaveBeenCalledTimes(0);
   await pass(0);
   expect(arrived).toEqual(["a", "c"]);
-  expect(queue.byTimeline(chat)).toMatchObject([{ state: PendingState.Rejected, error: banned }]);
+  expect(queue.byTimeline(chat)).toMatchObject([{ state: PendingState.Rejected, error: refusal }]);
   queue.retry(ids[1] as string);
   await pass(0);
   expect(arrived).toEqual(["a", "c", "b"]);
@@ -134,7 +136,7 @@ test("a message that came back over the stream is sent, whatever its call says",
   send.mockImplementationOnce(async () => {
     queue.confirm(randomId);
     queue.confirm(randomUuid());
-    throw banned;
+    throw refusal;
   });
   queue.enqueue(chat, request("b"));
   await pass(0);
@@ -160,16 +162,26 @@ test("a reload sends what wasn't sent, in its order, and nothing else", async ()
   expect(await outbox().loadAll()).toEqual([]);
 });
 
-test("a refused message is there after a reload, unless its chat is gone", async () => {
-  const chatGone = domain({ case: "notFound", value: {} });
-  failures = [banned, new UlmeraError(StatusCode.NotFound, "timeline", chatGone)];
+test("a refused message is there after a reload, unless the user is no longer in its chat", async () => {
+  const chatGone = new UlmeraError(
+    StatusCode.NotFound,
+    "timeline",
+    domain({ case: "notFound", value: {} }),
+  );
+  failures = [refusal, chatGone, ofChat("banned"), ofChat("notParticipant")];
   const queue = openQueue();
   queue.attachOutbox(outbox());
-  for (const text of ["a", "b"]) queue.enqueue(chat, request(text));
+  for (const text of ["a", "b", "c", "d"]) queue.enqueue(chat, request(text));
   await pass(0);
-  expect(queue.byTimeline(chat)).toHaveLength(2);
+  expect(queue.byTimeline(chat)).toHaveLength(4);
   const stored = await outbox().loadAll();
   expect(stored.map(({ message }) => message.request.text?.text)).toEqual(["a"]);
+
+  // Nor does it post itself when the user is back and another tab takes over.
+  const sender = openQueue();
+  queue.follow((...message) => sender.adopt(...message));
+  await pass(0);
+  expect(arrived).toEqual(["a"]);
 });
 
 /** An outbox on a disk that takes its time. */
@@ -217,7 +229,7 @@ test("a message delivered or discarded while the outbox is read isn't sent again
 
 test("another tab that sends gets everything but what the user cancelled", async () => {
   const [sender, queue] = [openQueue(), openQueue()];
-  failures = [banned];
+  failures = [refusal];
   queue.enqueue(chat, request("refused, and not stored"));
   await pass(0);
   queue.follow((...message) => sender.adopt(...message));
@@ -234,7 +246,7 @@ test("another tab that sends gets everything but what the user cancelled", async
 test.each([
   ["lost line", lineLost],
   ["flood wait", floodWait],
-  ["refusal", banned],
+  ["refusal", refusal],
 ])("a %s doesn't hold up a message that another tab sends now", async (_, error) => {
   const [sender, queue] = [openQueue(), openQueue()];
   send.mockImplementationOnce(async () => {
@@ -316,6 +328,34 @@ test("a cancelled upload lets the next message pass", async () => {
   queue.cancelMedia(cancelled);
   await pass(0);
   expect([arrived, queue.pending.size]).toEqual([["b"], 0]);
+});
+
+test("files on their way hold up only what follows in their timeline", async () => {
+  const finish: (() => void)[] = [];
+  const upload: UploadAttachment = ({ fileName }) =>
+    new Promise((resolve, reject) => {
+      if (failures.length > 0) reject(failures.shift());
+      else finish.push(() => resolve(uploaded(fileName)));
+    });
+  const [queue, other] = [openQueue(upload), randomUuid()];
+  failures = [lineLost];
+  for (const text of ["film 1", "film 2", "film 3", "film 4"]) {
+    queue.enqueueWithMedia(chat, request(text), [file("x")]);
+  }
+  queue.enqueue(chat, request("what do you think?"));
+  queue.enqueueWithMedia(other, request("photo"), [file("y")]);
+  queue.enqueue(other, request("hello"));
+  queue.enqueue(randomUuid(), request("elsewhere"));
+  await pass(800);
+  expect([finish.length, arrived]).toEqual([4, ["elsewhere"]]);
+  while (finish.length > 0) {
+    finish.shift()?.();
+    await pass(0);
+  }
+  expect(arrived).toEqual([
+    ...["elsewhere", "photo", "hello"],
+    ...["film 1", "film 2", "film 3", "film 4", "what do you think?"],
+  ]);
 });
 
 test("a file that was deleted from the disk is no lost line", async () => {

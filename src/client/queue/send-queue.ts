@@ -8,11 +8,15 @@ import { PendingState } from "@/wire/phases";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import type { UploadAttachment } from "./attachment-uploads";
-import { Delivery, type SendMessage } from "./delivery";
+import { Delivery, type Outcome, type SendMessage } from "./delivery";
 import { HeldMessages } from "./held-messages";
 import type { OutboxStore } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
 import { RetryPause } from "./retry-pause";
+
+/** The user is no longer in the message's chat, or it is gone. */
+const isChatGone = ({ scope, kind }: UlmeraError): boolean =>
+  scope === "notFound" || (scope === "chat" && (kind === "notParticipant" || kind === "banned"));
 
 /** The codes of calls to the tab that sends when there is none right now. */
 const noTabAnswers: readonly number[] = [StatusCode.Cancelled, StatusCode.DeadlineExceeded];
@@ -37,10 +41,11 @@ type NewMessage = Pick<
 >;
 
 /**
- * Holds every outgoing message until the service has it, and sends one at a time, the oldest first.
+ * Holds every outgoing message until the service has it, and sends one at a time, the oldest first. A
+ * message whose files are still on their way holds up only those behind it in its timeline.
  *
- * idle → draining: a message came, or `kick`
- * draining → idle: nothing is left to send
+ * idle → draining: a message came, its files are with the service, or `kick`
+ * draining → idle: nothing is left that can be sent
  * draining → pausing: the line is down; the next message, `kick` or the end of the pause go on
  * draining → flood pause: the service wants no messages for a time, and nothing cuts that short
  * any → following: another tab sends, and each message goes to that one; `lead` ends this
@@ -53,7 +58,7 @@ export class SendQueue {
   readonly #now: () => number;
   readonly #held: HeldMessages;
   readonly #delivery: Delivery;
-  readonly #pause = new RetryPause(() => this.drain());
+  readonly #pause = new RetryPause(() => this.#tryAgain());
   readonly #writtenIds = new Set<string>();
   readonly #end = new AbortController();
   #floodTimer: ReturnType<typeof setTimeout> | undefined;
@@ -68,7 +73,7 @@ export class SendQueue {
   }: SendQueueOptions) {
     this.#telemetry = telemetry;
     this.#now = now;
-    this.#held = new HeldMessages(upload);
+    this.#held = new HeldMessages(upload, (...end) => this.#uploadEnded(...end));
     const { uploads } = this.#held;
     this.#delivery = new Delivery({ uploads, send, telemetry, now, end: this.#end.signal });
   }
@@ -95,7 +100,9 @@ export class SendQueue {
   follow(give: GiveMessage): void {
     this.#give = give;
     // The other tab finds refused messages in the outbox, and tries them again as after a reload.
-    for (const randomId of [...this.pending.keys()]) this.#held.shown.unreject(randomId);
+    for (const { randomId, error } of [...this.pending.values()]) {
+      if (error && !isChatGone(error)) this.#held.shown.unreject(randomId);
+    }
     this.#held.uploads.stop();
     clearTimeout(this.#floodTimer);
     this.#floodTimer = undefined;
@@ -187,7 +194,7 @@ export class SendQueue {
   /** Something changed for the better: tries at once, and soon again. */
   kick(): void {
     this.#pause.reset();
-    this.drain();
+    this.#tryAgain();
   }
 
   drain(): void {
@@ -229,10 +236,35 @@ export class SendQueue {
     this.drain();
   }
 
+  #tryAgain(): void {
+    this.#held.uploads.retryFailed();
+    this.#begin();
+  }
+
+  #uploadEnded(randomId: string, cause?: unknown): void {
+    if (this.#isStopped || this.#give) return;
+    if (cause !== undefined) {
+      const outcome = this.#delivery.outcomeOf(randomId, UlmeraError.from(cause));
+      if (!this.#goesOnAfter(randomId, outcome)) return;
+    }
+    this.#begin();
+  }
+
+  /** The oldest message that can go. */
+  #next(): PendingMessage | undefined {
+    const waiting = this.#held.shown.waiting();
+    if (this.#give) return waiting[0];
+    const heldUp = new Set<string>();
+    return waiting.find(({ randomId, timelineId }) => {
+      if (!this.#held.uploads.isDone(randomId)) heldUp.add(timelineId);
+      return !heldUp.has(timelineId);
+    });
+  }
+
   async #sendAll(): Promise<void> {
     try {
       while (!this.#isStopped) {
-        const [next] = this.#held.shown.waiting();
+        const next = this.#next();
         const give = this.#give;
         if (!next || !(await (give ? this.#handOver(next, give) : this.#deliver(next)))) return;
       }
@@ -272,7 +304,10 @@ export class SendQueue {
       this.#pause.reset();
     }
     // How a try failed here says nothing about the tab that sends now.
-    if (this.#isStopped || this.#give !== give) return true;
+    return this.#isStopped || this.#give !== give || this.#goesOnAfter(randomId, outcome);
+  }
+
+  #goesOnAfter(randomId: string, outcome: Outcome): boolean {
     if (outcome.kind === "flood") {
       this.#pauseForFlood(randomId, outcome.seconds * 1000);
       return false;
@@ -292,8 +327,9 @@ export class SendQueue {
   #reject(randomId: string, error: UlmeraError): void {
     coreLog.warn("send rejected", { randomId, message: error.message });
     this.#held.shown.change(randomId, { state: PendingState.Rejected, error });
-    // Its chat is gone. Nobody could take the message back, and every start would fail with it anew.
-    if (error.scope === "notFound") this.#held.outbox.remove(randomId);
+    // Nobody could take it back there, every start would fail with it anew, and it would post itself
+    // when the user joins the chat again.
+    if (isChatGone(error)) this.#held.outbox.remove(randomId);
   }
 
   #pauseForFlood(randomId: string, delayMs: number): void {

@@ -13,13 +13,14 @@ const fileOf = (content: BlobPart) => ({
   fileName: "notes.txt",
 });
 
-test("a file of two parts arrives whole, or not at all when a part is refused", async () => {
+test("a file of two parts arrives whole, though one had to be sent again", async () => {
   const service = await startTestService();
   const anna = await service.createUser({ name: "Anna" });
   const world = new World();
   const media = new MediaZone(world, service.as(anna).media);
   const content = new Uint8Array(6_000_000).map((_, place) => place % 251);
   const progress: number[] = [];
+  service.media({ failParts: 1 });
   const file = await media.upload(fileOf(content), {
     onProgress: (sent, total) => progress.push(sent, total),
   });
@@ -27,13 +28,6 @@ test("a file of two parts arrives whole, or not at all when a part is refused", 
   const url = await media.downloadUrl(uuidToString(file.id) as string);
   const received = await (await fetch(url)).arrayBuffer();
   expect(Buffer.from(received).equals(content)).toBe(true);
-
-  service.media({ failParts: 1 });
-  await expect(media.upload(fileOf("refused"))).rejects.toMatchObject({
-    code: 2,
-    message: expect.stringMatching(/^part upload failed: \d{3}$/),
-  });
-  expect(world.tables.files.size).toBe(1);
   await service.stop();
 });
 
@@ -69,6 +63,25 @@ test("progress never falls and never exceeds the size, and parts are named in or
       { partNumber: 2, etag: "tag of part 2" },
     ],
   });
+});
+
+test("a part that failed is sent again, three times, each time to a new address", async () => {
+  vi.useFakeTimers();
+  const addresses: string[] = [];
+  const { media, methods } = partsOf(4, async (url) => {
+    addresses.push(url);
+    if (url === "part 2") throw new Error("part upload failed: 503");
+    return "tag";
+  });
+  const failed = expect(media.upload(fileOf("123456"))).rejects.toMatchObject({
+    code: 2,
+    message: "part upload failed: 503",
+  });
+  await vi.advanceTimersByTimeAsync(7000);
+  await failed;
+  expect(addresses).toEqual(["part 1", ...Array(4).fill("part 2")]);
+  expect(methods()).toEqual(["initUpload", ...Array(5).fill("getUploadPartURL"), "abortUpload"]);
+  vi.useRealTimers();
 });
 
 test("an upload that is ended stops before its next part, and tells the service", async () => {

@@ -5,11 +5,13 @@ import type {
   InitUploadRequestSchema,
   InitUploadResponse_Upload,
 } from "@proto/ulmera/v1/rpc/media_pb";
+import { doublingDelay } from "@/lib/back-off";
 import { NIL_UUID, uuidFromString, uuidToString } from "@/schema/ids";
 import type { OperationHandle, OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
+import { meaningOf } from "../errors/failure-meaning";
 import type { World } from "../world/world";
 import { absorbRecord } from "./answers";
 import { type PutPart, uploadPart } from "./part-upload";
@@ -28,6 +30,13 @@ export type UploadOptions = {
 };
 
 type Report = (sentBytes: number) => void;
+
+type UploadedPart = { partNumber: number; etag: string };
+
+/** So often a part that failed is sent again, before the whole file has to be. */
+const MOST_REPEATS = 3;
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 4000;
 
 /** Brings files to the service and finds them there; keeps packs of sounds. */
 export class MediaZone {
@@ -129,40 +138,65 @@ export class MediaZone {
     operation: OperationHandle,
     report: Report,
     signal: AbortSignal | undefined,
-  ): Promise<{ partNumber: number; etag: string }[]> {
-    const parts: { partNumber: number; etag: string }[] = [];
+  ): Promise<UploadedPart[]> {
+    const parts: UploadedPart[] = [];
     for (let offset = 0; offset < blob.size; offset += partSize) {
       // The code of a refusal, so that nobody tries it again for ever.
       if (partSize <= 0) throw new UlmeraError(StatusCode.Internal, "upload without part size");
-      if (signal?.aborted) throw new UlmeraError(UPLOAD_ABORTED, "upload aborted");
       const partNumber = parts.length + 1;
       const part = blob.slice(offset, offset + partSize);
-      const request = { uploadId, partNumber };
-      const { url } = await this.rpc.getUploadPartURL(request, operation.options());
-      const about = {
-        number: partNumber,
-        bytes: part.size,
-        uploadId: uuidToString(uploadId) ?? "",
-      };
-      const etag = await operation.run(() =>
-        this.#run("upload.part", async (_, partOperation) => {
-          partOperation.event("media.upload.part.started", about);
-          return this.putPart(url, part, (sentBytes) => {
-            partOperation.progress();
-            report(offset + sentBytes);
-          });
-        }),
-      );
-      operation.event("media.upload.part.completed", about);
-      parts.push({ partNumber, etag });
-      report(offset + part.size);
+      const reportPart: Report = (sentBytes) => report(offset + sentBytes);
+      const put = () => this.#putPart(part, { uploadId, partNumber }, operation, reportPart);
+      parts.push({ partNumber, etag: await repeated(put, signal) });
+      reportPart(part.size);
     }
     return parts;
+  }
+
+  /** Answers the part's tag. Each try has an address of its own: old ones stop working. */
+  async #putPart(
+    part: Blob,
+    request: { uploadId: Uuid | undefined; partNumber: number },
+    operation: OperationHandle,
+    report: Report,
+  ): Promise<string> {
+    const { url } = await this.rpc.getUploadPartURL(request, operation.options());
+    const about = {
+      number: request.partNumber,
+      bytes: part.size,
+      uploadId: uuidToString(request.uploadId) ?? "",
+    };
+    const etag = await operation.run(() =>
+      this.#run("upload.part", async (_, partOperation) => {
+        partOperation.event("media.upload.part.started", about);
+        return this.putPart(url, part, (sentBytes) => {
+          partOperation.progress();
+          report(sentBytes);
+        });
+      }),
+    );
+    operation.event("media.upload.part.completed", about);
+    return etag;
   }
 }
 
 /** The code of uploads that were ended on this side. */
 const UPLOAD_ABORTED = -1;
+
+/** Does the work again after a failure that may pass. */
+async function repeated<Result>(work: () => Promise<Result>, signal?: AbortSignal) {
+  for (let failures = 0; ; failures++) {
+    if (signal?.aborted) throw new UlmeraError(UPLOAD_ABORTED, "upload aborted");
+    try {
+      return await work();
+    } catch (error) {
+      if (failures === MOST_REPEATS || meaningOf(UlmeraError.from(error)) === "refused")
+        throw error;
+    }
+    const delayMs = doublingDelay(failures, FIRST_PAUSE_MS, LONGEST_PAUSE_MS);
+    await new Promise((resolve) => setTimeout(resolve, delayMs));
+  }
+}
 
 function risingReport(totalBytes: number, onProgress: UploadOptions["onProgress"]): Report {
   let reportedBytes = 0;
