@@ -324,6 +324,13 @@ test.each(seeds)(
         const { bundle, lastMessages, myReadStates } = await stateOf(user);
         const { stores } = client;
         expect([...stores.chats.keys()].sort()).toEqual(bundle?.chats.map(idOf).sort());
+        // A chat that nobody has opened yet has no count.
+        for (const [id, count] of stores.participantsCount.entries()) {
+          const { participantsCount } = await service.as(user).sync.getChatState({
+            chatId: uuidFromString(id),
+          });
+          expect(count).toBe(participantsCount);
+        }
         for (const { timelineId, msgId } of lastMessages) {
           expect(stores.lastMessages.get(uuidToString(timelineId) ?? "")?.msgId).toBe(msgId);
         }

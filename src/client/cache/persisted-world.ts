@@ -34,6 +34,33 @@ function partOfTable<Row>(name: string, table: TableStore<Row>, codec: Codec<Row
   };
 }
 
+/** Each count lies beside the last event that it holds, which may come again after a start. */
+type StoredCount = [count: number, countedTo: bigint | null];
+
+function partOfMemberCounts({ tables, membersCountedTo }: World): PersistedPart {
+  const { participantsCount } = tables;
+  // Older builds have stored the bare count.
+  const codec = jsonCodec<StoredCount | number>();
+  return {
+    ...partOfTable("participantsCount", participantsCount, jsonCodec<number>()),
+    encode(key) {
+      const count = participantsCount.get(key);
+      return count === undefined ? null : codec.encode([count, membersCountedTo.get(key) ?? null]);
+    },
+    decode: (_, bytes) => codec.decode(bytes),
+    merge(rows) {
+      const counts = [...(rows as Map<string, StoredCount | number>)].map(([key, stored]) => {
+        const [count, countedTo] = typeof stored === "number" ? [stored, null] : stored;
+        return { key, count, countedTo };
+      });
+      for (const { key, countedTo } of counts) {
+        if (countedTo !== null) membersCountedTo.setKey(key, countedTo);
+      }
+      participantsCount.hydrate(counts.map(({ key, count }) => [key, count]));
+    },
+  };
+}
+
 type PersistedValue = { value: ValueStore<unknown>; codec: Codec<unknown> };
 
 const persisted = <T>(value: ValueStore<T | null>, codec: Codec<T>) =>
@@ -79,6 +106,7 @@ const persistedTables = [
 export const persistedParts = (world: World): PersistedPart[] => [
   partOfValues(world),
   ...persistedTables.map((name) => {
+    if (name === "participantsCount") return partOfMemberCounts(world);
     const codec = worldTables[name].codec as Codec<unknown>;
     return partOfTable(name, world.tables[name] as TableStore<unknown>, codec);
   }),

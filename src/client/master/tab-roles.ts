@@ -204,7 +204,8 @@ export class TabRoles {
   ): Unsubscribe {
     const { core, focusOfTabs } = this.#options;
     const { world, places, untoldNews } = core;
-    const more = { focusOfTabs, places: places.table, untoldNews };
+    const { membersCountedTo } = world;
+    const more = { focusOfTabs, places: places.table, untoldNews, membersCountedTo };
     const stores = mirroredStores(world, work, more);
     const onCopied = () => {
       places.copied();

@@ -1,6 +1,10 @@
+import type { GetUserStateResponse } from "@proto/ulmera/v1/events/service_pb";
+import { uuidToString } from "@/schema/ids";
 import { coreLog } from "@/wire/core-logger";
 import type { StreamRef } from "@/wire/ids";
+import { forgetMembersCount } from "../world/appliers/member-counts";
 import type { World } from "../world/world";
+import type { ChatStreams } from "./chat-streams";
 import type { SyncContext } from "./context";
 import type { CursorStore } from "./cursor-stores";
 import { applyUserState } from "./state-answers";
@@ -15,8 +19,12 @@ export type StateNeed = "anew" | "on top";
  * What was loaded of a chat or timeline some time ago, and has changed since without a word. It is
  * asked for again when the chat is opened.
  */
-function forgetLoaded({ tables }: World, { kind, id }: StreamRef): void {
-  if (kind === "chat") tables.chatRoles.delKey(id);
+function forgetLoaded(world: World, { kind, id }: StreamRef): void {
+  const { tables } = world;
+  if (kind === "chat") {
+    tables.chatRoles.delKey(id);
+    forgetMembersCount(world, id);
+  }
   if (kind !== "timeline") return;
   tables.windows.delKey(id);
   tables.othersRead.delKey(id);
@@ -25,11 +33,13 @@ function forgetLoaded({ tables }: World, { kind, id }: StreamRef): void {
 /** Brings the user's state into the world, and keeps the places where its streams go on. */
 export class Bootstrap {
   readonly #context: SyncContext;
+  readonly #streams: ChatStreams;
   readonly #storage: CursorStore;
   #need: StateNeed | null = null;
 
-  constructor(context: SyncContext, storage: CursorStore) {
+  constructor(context: SyncContext, streams: ChatStreams, storage: CursorStore) {
     this.#context = context;
+    this.#streams = streams;
     this.#storage = storage;
   }
 
@@ -59,12 +69,14 @@ export class Bootstrap {
     const need = this.#need;
     if (need === null) return;
     const name = need === "anew" ? "sync.bootstrap" : "sync.bootstrapWorldKeepCursors";
+    const knownChats = [...world.tables.chats.keys()];
     await telemetry.run(name, async (operation) => {
       const state = await answerOf(sync.getUserState({}, operation.options()));
       if (need === "anew") {
         world.reset();
         book.beginAnew(state.cursors);
       } else {
+        this.#dropUnnamed(knownChats, state);
         for (const stream of book.goOn(state.cursors)) forgetLoaded(world, stream);
       }
       applyUserState(world, state);
@@ -76,6 +88,15 @@ export class Bootstrap {
       if (this.#need === need) this.#need = null;
       await this.savePlaces();
     });
+  }
+
+  /**
+   * The state names every chat of the user. A late answer may have brought one back that was deleted,
+   * and no event would ever take it away again.
+   */
+  #dropUnnamed(chatIds: readonly string[], { bundle }: GetUserStateResponse): void {
+    const named = new Set(bundle?.chats.map(({ id }) => uuidToString(id)));
+    for (const chatId of chatIds) if (!named.has(chatId)) this.#streams.dropChat(chatId);
   }
 
   /** Places that can't be stored cost only a longer catch-up at the next start. */

@@ -97,7 +97,9 @@ export class ChatStreams {
     // Who came or left before the answer is counted in it, and would be counted again behind it.
     if (hasEvents) await caughtUp();
     if (!world.tables.chats.has(chatId)) return false;
-    applyChatState(world, chatId, state);
+    const forumId = uuidToString(world.tables.chats.get(chatId)?.parentChatId);
+    const membersStream = streamKeyString(chatStream(forumId ?? chatId));
+    applyChatState(world, chatId, state, book.lastSeq.get(membersStream));
     book.adopt(stream, state.cursor);
     return true;
   }

@@ -74,7 +74,7 @@ export class ResponseReader {
           coreLog.debug("event dedup", key, sequence);
           continue;
         }
-        if (event) applySyncEvent(world, event, this.#applierHooks);
+        if (event) applySyncEvent(world, event, this.#applierHooks, seq);
         if (book.desired.has(key)) book.lastSeq.set(key, seq);
         // Last, so that nothing is applied twice when the listener fails.
         if (event) hooks.onEvent?.(event);

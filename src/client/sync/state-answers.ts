@@ -23,6 +23,7 @@ import type {
 } from "@proto/ulmera/v1/events/service_pb";
 import type { TableStore } from "@/lib/store/table-store";
 import { uuidToString } from "@/schema/ids";
+import { adoptMembersCount } from "../world/appliers/member-counts";
 import { upsertIfChanged, type World } from "../world/world";
 
 /** Writes the records of an answer. Those that say what is known already wake nobody. */
@@ -79,12 +80,18 @@ function byCall(participants: readonly CallParticipant[]): Map<string, CallParti
   return calls;
 }
 
-export function applyChatState(world: World, chatId: string, state: GetChatStateResponse): void {
+/** `seq` is the last event that was applied of the stream that tells of the chat's members. */
+export function applyChatState(
+  world: World,
+  chatId: string,
+  state: GetChatStateResponse,
+  seq?: bigint,
+): void {
   const { tables } = world;
   world.absorb(state.bundle);
   if (state.chat) upsertIfChanged(tables.chats, ChatSchema, chatId, state.chat);
   if (state.me) upsertIfChanged(tables.chatMe, ChatParticipantSchema, chatId, state.me);
-  tables.participantsCount.setKey(chatId, state.participantsCount);
+  adoptMembersCount(world, chatId, state.participantsCount, seq);
   // Written even when empty: an entry says that the chat's state is known.
   tables.chatRoles.setKey(chatId, state.roles);
   tables.botCommands.setKey(chatId, state.botCommands);

@@ -160,6 +160,19 @@ test("what is stored of a chat without its place is asked for again", async () =
   expect(sync.asked).toEqual(["user", "chat", "timeline"]);
 });
 
+test("a chat that the user's state no longer names goes, unless it came after the question", async () => {
+  await storage.save(new Map([["user:", bytes("old")]]));
+  const chats = [randomUuid(), randomUuid()] as const;
+  const keep = (id: string) => create(ChatSchema, { ...chat, id: uuidFromString(id) });
+  world.tables.chats.setKey(chats[0], keep(chats[0]));
+  sync.userState = () => {
+    world.tables.chats.setKey(chats[1], keep(chats[1]));
+    return stateAt(3);
+  };
+  await engine.start();
+  expect([...world.tables.chats.keys()].sort()).toEqual([chats[1], chatId].sort());
+});
+
 test("a start without a line keeps the world, and catches up before the first stream", async () => {
   world.tables.windows.setKey(timelineId, emptyWindow());
   sync.userState = after(lineLost, () => stateAt(3));

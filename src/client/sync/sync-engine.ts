@@ -82,8 +82,9 @@ export class SyncEngine {
       answerOf: (call) => this.#answerOf(call),
       caughtUp: () => this.#answerOf(this.#channel?.caughtUp() ?? Promise.resolve()),
     };
-    this.#bootstrap = new Bootstrap(this.#context, options.storage ?? new MemoryCursorStore());
     this.#streams = new ChatStreams(this.#context);
+    const storage = options.storage ?? new MemoryCursorStore();
+    this.#bootstrap = new Bootstrap(this.#context, this.#streams, storage);
     this.#focus = new PresenceFocus(this.#context);
     this.#shown = new ShownChats(this.#context, this.#streams, () => this.#focus.openChats);
     this.#loop = new StreamLoop(this.#context, this.#clock, this.phase);

@@ -10,7 +10,7 @@ import { UserSchema, type UserSettings } from "@proto/ulmera/v1/domain/user_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { type Presence, PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { EntityBundle } from "@proto/ulmera/v1/events/events_pb";
-import type { TableStore } from "@/lib/store/table-store";
+import { TableStore } from "@/lib/store/table-store";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { DialPhase, SyncPhase } from "@/wire/phases";
@@ -78,6 +78,8 @@ export class World {
    * messages up to it may still come, and must not be counted again.
    */
   readonly countedUpTo = new Map<string, bigint>();
+  /** By chat: the last event, of its stream or its forum's, that the number of its members holds. */
+  readonly membersCountedTo = new TableStore<bigint>();
 
   /** Lists made from the timeline's messages are out of date. */
   touchTimeline(timelineId: string): void {
@@ -166,6 +168,7 @@ export class World {
     ] as const) {
       tables[name].delKey(chatId);
     }
+    this.membersCountedTo.delKey(chatId);
     const timelineId = uuidToString(chat?.timelineId);
     if (timelineId !== null) this.dropTimeline(timelineId);
     const callId = uuidToString(chat?.callId);
@@ -257,6 +260,7 @@ export class World {
     this.settings.set(null);
     this.notificationState.set(null);
     this.countedUpTo.clear();
+    this.membersCountedTo.clear();
     this.clearNews();
   }
 }

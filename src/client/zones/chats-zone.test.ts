@@ -91,9 +91,10 @@ test("the first page of members begins the list anew, further pages add who is m
   expect(members()).toEqual(begin);
 });
 
-test("a changed role keeps its place, and who gives himself one has it at once", async () => {
+test("a changed role keeps its place, and whoever takes one has it at once", async () => {
   const { chats, world } = zoneOf(anna);
   const chatId = await chats.create({ kind: "group", title: "Hikes" });
+  world.tables.chatRoles.setKey(chatId, []);
   const role = { color: 1, permissions: [ChatPermission.KICK] };
   const guideId = await chats.upsertRole(chatId, { ...role, name: "Guide" });
   const cookId = await chats.upsertRole(chatId, { ...role, name: "Cook" });

@@ -122,16 +122,42 @@ test("one message wakes its own keys, and reactions leave the lists of messages 
   expect(pinRevisions.has(timelineId)).toBe(true);
 });
 
-test("members are counted, but a list of them begins only with a page from the service", () => {
-  const participant = { userId: otherUuid };
-  const { participantsCount, participants } = world.tables;
+test("members are counted once, in a forum and its topics alike", () => {
+  const { chats, participantsCount } = world.tables;
+  const id = uuidFromString(chatId);
+  const [known, unknown] = [randomUuid(), randomUuid()];
+  chats.setKey(chatId, create(ChatSchema, { id }));
+  for (const topicId of [known, unknown]) {
+    chats.setKey(topicId, create(ChatSchema, { id: uuidFromString(topicId), parentChatId: id }));
+  }
+  const joined = inChat({
+    case: "participantJoined",
+    value: { participant: { userId: otherUuid } },
+  });
   const left = inChat({ case: "participantLeft", value: { userId: otherUuid } });
-  apply(left);
-  expect(participantsCount.has(chatId)).toBe(false);
-  apply(inChat({ case: "participantJoined", value: { participant } }));
-  expect([participantsCount.get(chatId), participants.has(chatId)]).toEqual([1, false]);
-  apply(left, left);
-  expect(participantsCount.get(chatId)).toBe(0);
+  for (const chat of [chatId, known]) participantsCount.setKey(chat, 5);
+  for (const [seq, event] of [joined, joined, left].entries()) {
+    for (const _ of ["new", "again after a start"]) {
+      applySyncEvent(world, event, {}, BigInt(seq));
+    }
+  }
+  expect([chatId, known, unknown].map((chat) => participantsCount.get(chat))).toEqual([
+    6,
+    6,
+    undefined,
+  ]);
+});
+
+test("an event changes what is known of a chat, and begins nothing that would look like it", () => {
+  const { participantsCount, participants, chatRoles, othersRead } = world.tables;
+  apply(
+    inChat({ case: "participantJoined", value: { participant: { userId: otherUuid } } }),
+    inChat({ case: "roleUpserted", value: { role: { name: "Guide" } } }),
+    inTimeline({ case: "readBoundaryMoved", value: { userId: otherUuid, lastReadMsgId: 1n } }),
+  );
+  for (const table of [participantsCount, participants, chatRoles, othersRead]) {
+    expect(table.size).toBe(0);
+  }
 });
 
 test("who loses a chat is told while the chat is still known", () => {

@@ -6,18 +6,20 @@ import type { ChatStreamEvent } from "@proto/ulmera/v1/events/events_pb";
 import { uuidToString } from "@/schema/ids";
 import type { World } from "../world";
 import { type ApplierHooks, type Effects, runEffect } from "./effects";
+import { countMember } from "./member-counts";
 import { addParticipant, removeParticipant, updateParticipant } from "./participants";
 import { deleteRow, isSameId, putRow, replaceOrAppend } from "./rows";
 
-type Scope = { world: World; chatId: string; hooks: ApplierHooks };
+type Scope = { world: World; chatId: string; hooks: ApplierHooks; seq: bigint | undefined };
 
 export function applyChatEvent(
   world: World,
   event: ChatStreamEvent,
   hooks: ApplierHooks = {},
+  seq?: bigint,
 ): void {
   const chatId = uuidToString(event.chatId);
-  if (chatId !== null) runEffect(effects, event, { world, chatId, hooks });
+  if (chatId !== null) runEffect(effects, event, { world, chatId, hooks, seq });
 }
 
 const effects: Effects<ChatStreamEvent, Scope> = {
@@ -27,10 +29,9 @@ const effects: Effects<ChatStreamEvent, Scope> = {
     world.dropChat(chatId);
   },
 
-  participantJoined({ participant }, { world, chatId }) {
+  participantJoined({ participant }, { world, chatId, seq }) {
     if (!participant) return;
-    const { participantsCount } = world.tables;
-    participantsCount.setKey(chatId, (participantsCount.get(chatId) ?? 0) + 1);
+    countMember(world, chatId, 1, seq);
     noteOwnMembership(world, chatId, participant);
     addParticipant(world, chatId, participant);
   },
@@ -45,9 +46,11 @@ const effects: Effects<ChatStreamEvent, Scope> = {
   participantUnbanned() {},
 
   roleUpserted({ role }, { world: { tables }, chatId }) {
-    if (!role) return;
+    const roles = tables.chatRoles.get(chatId);
+    // A list begun here would say that the chat's state is known.
+    if (!role || !roles) return;
     const isSame = (known: ChatRole) => isSameId(known.id, role.id);
-    tables.chatRoles.setKey(chatId, replaceOrAppend(tables.chatRoles.get(chatId), role, isSame));
+    tables.chatRoles.setKey(chatId, replaceOrAppend(roles, role, isSame));
   },
   roleDeleted({ roleId }, { world: { tables }, chatId }) {
     const roles = tables.chatRoles.get(chatId)?.filter(({ id }) => !isSameId(id, roleId));
@@ -95,13 +98,11 @@ function noteOwnMembership(world: World, chatId: string, participant: ChatPartic
   if (userId === world.selfId.get()) world.tables.chatMe.setKey(chatId, participant);
 }
 
-function memberGone({ world, chatId }: Scope, userUuid: Uuid | undefined): void {
+function memberGone({ world, chatId, seq }: Scope, userUuid: Uuid | undefined): void {
   const userId = uuidToString(userUuid);
   if (userId === null) return;
-  const { participantsCount, chatMe } = world.tables;
-  const count = participantsCount.get(chatId) ?? 0;
-  if (count > 0) participantsCount.setKey(chatId, count - 1);
-  if (userId === world.selfId.get()) chatMe.delKey(chatId);
+  countMember(world, chatId, -1, seq);
+  if (userId === world.selfId.get()) world.tables.chatMe.delKey(chatId);
   removeParticipant(world, chatId, userId);
 }
 

@@ -84,7 +84,9 @@ const effects: Effects<TimelineStreamEvent, Scope> = {
 
   readBoundaryMoved({ userId, lastReadMsgId }, scope) {
     const { othersRead } = scope.world.tables;
-    if (isSelf(scope, userId) || lastReadMsgId <= (othersRead.get(scope.timelineId) ?? 0n)) return;
+    const known = othersRead.get(scope.timelineId);
+    // An entry begun here would say that the timeline's state is known.
+    if (isSelf(scope, userId) || known === undefined || lastReadMsgId <= known) return;
     othersRead.setKey(scope.timelineId, lastReadMsgId);
   },
   policyUpdated: ({ timeline }, { world, timelineId }) =>
