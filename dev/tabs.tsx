@@ -39,7 +39,12 @@ const coordinator = new TabCoordinator({
   channelName: `${namespace}:presence`,
 });
 const { tabId } = coordinator;
-const bridge = new ActionBridge(new BroadcastChannel(`${namespace}:actions`), tabId, telemetry);
+const bridge = new ActionBridge(
+  new BroadcastChannel(`${namespace}:actions`),
+  tabId,
+  telemetry,
+  () => coordinator.isStillMaster(),
+);
 const mirrorChannel = new BroadcastChannel(`${namespace}:mirror`);
 const stores = mirroredStores(world, {
   syncPhase: new ValueStore<SyncPhase>(SyncPhase.Idle),

@@ -4,6 +4,8 @@ import type { StorageTable, WriteOptions } from "./storage";
 
 /** Between writes the page has its turn. */
 const ROWS_PER_WRITE = 50;
+/** So long a write that failed waits for the next change to go with. */
+const RETRY_MS = 10_000;
 
 const pause = async (ms: number): Promise<void> => {
   if (ms > 0) await new Promise((resolve) => setTimeout(resolve, ms));
@@ -26,6 +28,7 @@ export type ChangeWriterOptions = {
  * paused → idle: `resume`
  * idle → gathering: a row changed, or did so while this was paused
  * gathering → writing → idle: one write at a time, so that no older row lands on a newer one
+ * writing → gathering: a write failed, and its rows go with the next one
  * any → paused: `pause`; what changes is remembered
  */
 export class ChangeWriter {
@@ -39,7 +42,8 @@ export class ChangeWriter {
   #written: Promise<void> = Promise.resolve();
   #rested = Promise.resolve();
   #unfinished = 0;
-  #hasLostRows = false;
+  /** Runs while rows of a write that failed are missing. */
+  #retry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(options: ChangeWriterOptions) {
     this.#options = options;
@@ -71,6 +75,7 @@ export class ChangeWriter {
 
   pause(): void {
     this.#isPaused = true;
+    this.#endRetry();
   }
 
   end(): void {
@@ -87,7 +92,7 @@ export class ChangeWriter {
   /** Resolves when everything that has changed until now is stored; false when it isn't. */
   async stored(): Promise<boolean> {
     await this.#written;
-    return !this.#isPaused && !this.#hasLostRows;
+    return !this.#isPaused && this.#retry === undefined;
   }
 
   #gather(): void {
@@ -103,24 +108,32 @@ export class ChangeWriter {
     await Promise.all([this.#rested, pause(gatherMs)]);
     this.#isGathering = false;
     this.#rested = pause(restMs);
+    this.#endRetry();
     const keys = [...this.#changed];
     this.#changed.clear();
     while (this.#isCleared || keys.length > 0) {
-      if (this.#isPaused) {
-        // Another tab may write newer rows by now.
-        for (const key of keys) this.#changed.add(key);
-        return;
-      }
       const clearFirst = this.#isCleared;
       this.#isCleared = false;
-      await this.#write(keys.splice(0, ROWS_PER_WRITE), { clearFirst });
+      const batch = keys.splice(0, ROWS_PER_WRITE);
+      // Another tab may write newer rows by now.
+      if (!this.#isPaused && (await this.#write(batch, { clearFirst }))) continue;
+      this.#isCleared ||= clearFirst;
+      for (const key of [...batch, ...keys]) this.#changed.add(key);
+      if (!this.#isPaused) this.#retry = setTimeout(() => this.#gather(), RETRY_MS);
+      return;
     }
   }
 
-  async #write(keys: readonly string[], options: WriteOptions): Promise<void> {
+  #endRetry(): void {
+    clearTimeout(this.#retry);
+    this.#retry = undefined;
+  }
+
+  /** False when the rows aren't stored. */
+  #write(keys: readonly string[], options: WriteOptions): Promise<boolean> {
     const { target, attempt } = this.#options;
     const rows = new Map(keys.flatMap((key) => this.#encode(key)));
-    if (!(await attempt(() => target.write(rows, options)))) this.#hasLostRows = true;
+    return attempt(() => target.write(rows, options));
   }
 
   /** A row that can't be encoded costs only itself. */

@@ -1,3 +1,9 @@
+/** So many seconds a database may take to open. */
+const PATIENCE_SECONDS = 5;
+
+/** One of the page's databases didn't answer: nobody waits for the others until it does. */
+let isSilent = false;
+
 export type DatabaseLayout = { name: string; version: number; stores: readonly string[] };
 
 /**
@@ -27,6 +33,8 @@ export class IdbConnection {
     });
     const transaction = (await this.#database).transaction([stores].flat(), mode);
     const readResult = work(transaction);
+    // Not left to the browser, which asks the page first: one that hangs would lock out all others.
+    if (mode === "readwrite") transaction.commit();
     return new Promise((resolve, reject) => {
       transaction.oncomplete = () => resolve(readResult());
       transaction.onabort = () => reject(transaction.error);
@@ -65,12 +73,33 @@ function openDatabase({ name, version, stores }: DatabaseLayout): Promise<IDBDat
 
 function resultOf(request: IDBOpenDBRequest): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-    request.onblocked = () => {
-      // A page that sleeps can't close its connection, and nobody knows for how long.
-      reject(new Error("another page keeps the database open"));
-      request.onsuccess = () => request.result?.close();
+    let isAnswered = false;
+    let secondsLeft = isSilent ? 0 : PATIENCE_SECONDS;
+    const settle = (end: () => void) => () => {
+      isAnswered = true;
+      end();
     };
+    const giveUp = (reason: string) => {
+      reject(new Error(reason));
+      request.onsuccess = () => {
+        isSilent = false;
+        request.result?.close();
+      };
+    };
+    // Counted by the second: a page that slept hasn't waited.
+    const watch = () => {
+      if (isAnswered) return;
+      if (secondsLeft-- > 0) {
+        setTimeout(watch, 1000);
+        return;
+      }
+      isSilent = true;
+      giveUp("the database doesn't answer");
+    };
+    request.onsuccess = settle(() => resolve(request.result));
+    request.onerror = settle(() => reject(request.error));
+    // A page that sleeps can't close its connection, and nobody knows for how long.
+    request.onblocked = settle(() => giveUp("another page keeps the database open"));
+    watch();
   });
 }

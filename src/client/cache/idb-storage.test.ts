@@ -1,7 +1,7 @@
 import "fake-indexeddb/auto";
 import { hash } from "node:crypto";
 import { IDBFactory } from "fake-indexeddb";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { IdbStorage } from "./idb-storage";
 
 beforeEach(() => {
@@ -34,4 +34,24 @@ test("a database that lacks a store is made anew, while another page has it open
   expect(await after.table("notes").getAll()).toEqual({});
   await before.set("c", bytes(3));
   expect(await after.table("notes").get("c")).toEqual(bytes(3));
+});
+
+test("a database that never answers is given up after a while, and those behind it at once", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const opening = {} as IDBOpenDBRequest;
+  const open = vi.spyOn(indexedDB, "open").mockReturnValue(opening);
+  const read = (name: string) =>
+    new IdbStorage({ ...layout, name })
+      .table("notes")
+      .get("a")
+      .catch((error) => error.message);
+  const first = read("notes");
+  await vi.advanceTimersByTimeAsync(5000);
+  const silence = "the database doesn't answer";
+  expect([await first, await read("others")]).toEqual([silence, silence]);
+
+  opening.onsuccess?.call(opening, new Event("success"));
+  open.mockRestore();
+  vi.useRealTimers();
+  expect(await read("notes")).toBeNull();
 });

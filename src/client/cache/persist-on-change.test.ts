@@ -2,6 +2,7 @@ import { create } from "@bufbuild/protobuf";
 import { UserSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { OperationTelemetry } from "@/telemetry/operations";
+import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { emptyWindow } from "../world/timeline-window";
 import { World } from "../world/world";
 import { persistOnChange } from "./persist-on-change";
@@ -46,4 +47,33 @@ test("a tab that is no longer the master leaves the rest of its rows for later",
   expect(await persistence.stored()).toBe(true);
   expect(await count()).toBe(500);
   persistence.end();
+});
+
+test("rows of a write that failed are stored with the next one, or after a while", async () => {
+  coreLogger.setLevel(LogLevel.Off);
+  const [world, storage] = [new World(), new MemoryStorage()];
+  const users = storage.table("users");
+  const write = vi.fn(users.write);
+  vi.spyOn(storage, "table").mockImplementation((name) =>
+    name === "users" ? { ...users, write } : MemoryStorage.prototype.table.call(storage, name),
+  );
+  const persistence = persistOnChange(world, storage, new OperationTelemetry());
+  persistence.resume();
+  const names = async () => Object.keys(await users.getAll());
+  const change = async (name: string) => {
+    write.mockRejectedValueOnce(new Error("the database is closing"));
+    world.tables.users.setKey(name, create(UserSchema));
+    expect(await persistence.stored()).toBe(false);
+  };
+  await change("anna");
+  world.tables.users.setKey("boris", create(UserSchema));
+  expect(await persistence.stored()).toBe(true);
+  expect(await names()).toEqual(["anna", "boris"]);
+
+  await change("clara");
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await persistence.stored()).toBe(true);
+  expect(await names()).toEqual(["anna", "boris", "clara"]);
+  persistence.end();
+  coreLogger.setLevel(LogLevel.Warn);
 });

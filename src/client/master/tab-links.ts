@@ -30,7 +30,9 @@ export class TabLinks {
     this.mirror = createChannel(`${namespace}:mirror`);
     this.#actions = createChannel(`${namespace}:actions`);
     this.#events = createChannel(`${namespace}:ephemeral`);
-    this.bridge = new ActionBridge(this.#actions, this.tabId, telemetry);
+    this.bridge = new ActionBridge(this.#actions, this.tabId, telemetry, () =>
+      this.coordinator.isStillMaster(),
+    );
   }
 
   get tabId(): string {

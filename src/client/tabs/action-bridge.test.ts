@@ -7,8 +7,10 @@ import { UlmeraError } from "@/wire/ulmera-error";
 import { ActionBridge } from "./action-bridge";
 
 let channels: BroadcastChannel[];
+let isStillMaster: boolean;
 beforeEach(() => {
   channels = [];
+  isStillMaster = true;
 });
 afterEach(() => {
   for (const channel of channels) channel.close();
@@ -18,7 +20,7 @@ afterEach(() => {
 function openBridge(tabId: string): ActionBridge {
   const channel = new BroadcastChannel("actions");
   channels.push(channel);
-  return new ActionBridge(channel, tabId, new OperationTelemetry());
+  return new ActionBridge(channel, tabId, new OperationTelemetry(), async () => isStillMaster);
 }
 
 const domain = create(DomainErrorSchema, {
@@ -111,17 +113,15 @@ test("a call that nobody answers fails in the end", async () => {
   await late;
 });
 
-test("a call that lay before a tab that hung isn't run by it when another one is master", async () => {
+test("a call that lay before a tab that hung is for the next master alone", async () => {
   const { master, other } = openPair();
-  const add = vi.fn();
-  master.start(TabRole.Master, { chats: { add } });
-  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 10_000);
-  const calls = [other.invoke("chats", "add", ["Hikes"]).catch(() => {})];
-  clock.mockRestore();
+  const [late, add] = [vi.fn(), vi.fn(() => "added")];
+  master.start(TabRole.Master, { chats: { add: late } });
+  isStillMaster = false;
+  const call = other.invoke("chats", "add", ["Hikes"]);
   await new Promise((resolve) => setTimeout(resolve, 50));
-  master.start(TabRole.Slave, {});
-  await new Promise((resolve) => setTimeout(resolve, 600));
-  expect(add).not.toHaveBeenCalled();
-  other.stop();
-  await Promise.all(calls);
+  isStillMaster = true;
+  other.start(TabRole.Master, { chats: { add } });
+  expect(await call).toBe("added");
+  expect(late).not.toHaveBeenCalled();
 });

@@ -6,10 +6,6 @@ import { UlmeraError } from "@/wire/ulmera-error";
 import { deserializeError, type SerializedError, serializeError } from "./copied-errors";
 
 const PATIENCE_MS = 30_000;
-/** A call that lay so long tells that this tab hung, and that another one may be master now. */
-const STALE_AFTER_MS = 4000;
-/** By then a tab that is no longer master has heard of it. */
-const ROLE_NEWS_MS = 500;
 
 /** By name: what other tabs may ask the master to do. */
 export type ZoneRegistry = Readonly<Record<string, object>>;
@@ -21,8 +17,6 @@ type InvokeMessage = {
   method: string;
   args: unknown[];
   trace: TraceCarrier;
-  /** Epoch milliseconds. */
-  askedAt: number;
 };
 
 type BridgeMessage =
@@ -54,16 +48,24 @@ export class ActionBridge {
   readonly #channel: BroadcastChannel;
   readonly #tabId: string;
   readonly #telemetry: OperationTelemetry;
+  readonly #isStillMaster: () => Promise<boolean>;
   readonly #pending = new Map<string, PendingCall>();
   /** Calls of other tabs, which may ask again before they hear that theirs is taken. */
   readonly #served = new Set<string>();
   #lastRequest = 0;
   #run: AbortController | null = null;
 
-  constructor(channel: BroadcastChannel, tabId: string, telemetry: OperationTelemetry) {
+  /** `isStillMaster` is asked before each call that another tab sent. */
+  constructor(
+    channel: BroadcastChannel,
+    tabId: string,
+    telemetry: OperationTelemetry,
+    isStillMaster: () => Promise<boolean>,
+  ) {
     this.#channel = channel;
     this.#tabId = tabId;
     this.#telemetry = telemetry;
+    this.#isStillMaster = isStillMaster;
   }
 
   start(role: TabRole, registry: ZoneRegistry): void {
@@ -92,8 +94,7 @@ export class ActionBridge {
     return this.#telemetry.run(name, async ({ context: trace }) => {
       if (!this.#run) throw stopped();
       const requestId = `${this.#tabId}:${++this.#lastRequest}`;
-      const call = { zone, method, args, trace, askedAt: Date.now() };
-      const message: InvokeMessage = { kind: "invoke", requestId, ...call };
+      const message: InvokeMessage = { kind: "invoke", requestId, zone, method, args, trace };
       // Fails for what can't be copied, like functions.
       this.#post(message);
       return new Promise((resolve, reject) => {
@@ -117,11 +118,10 @@ export class ActionBridge {
 
   /** Does what another tab asked for, and answers it. */
   async #serve(registry: ZoneRegistry, message: InvokeMessage, signal: AbortSignal) {
-    const { requestId, askedAt } = message;
-    if (Date.now() - askedAt > STALE_AFTER_MS) {
-      await new Promise((resolve) => setTimeout(resolve, ROLE_NEWS_MS));
-    }
-    if (signal.aborted || this.#served.has(requestId)) return;
+    const { requestId } = message;
+    // What lay before a tab that hung has been asked of the next master too.
+    const isStillMaster = await this.#isStillMaster();
+    if (!isStillMaster || signal.aborted || this.#served.has(requestId)) return;
     this.#served.add(requestId);
     this.#post({ kind: "taken", requestId });
     try {

@@ -103,7 +103,7 @@ test("a master that is stuck loses its role to a tab that is looked at", async (
   const [second, third] = [await openTab("2", { page: hidden }), await openTab("3")];
   const heartbeats = async (count: number) => {
     for (let beat = 0; beat < count; beat++) {
-      vi.advanceTimersByTime(1500);
+      vi.advanceTimersByTime(400);
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
   };
@@ -113,6 +113,8 @@ test("a master that is stuck loses its role to a tab that is looked at", async (
   await heartbeats(5);
   stuck.mockRestore();
   expect(rolesOf(first, second, third)).toEqual([Slave, Slave, Master]);
+  const answers = [first, second, third].map((tab) => tab.isStillMaster());
+  expect(await Promise.all(answers)).toEqual([false, false, true]);
   vi.useRealTimers();
 });
 

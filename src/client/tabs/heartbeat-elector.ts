@@ -42,6 +42,10 @@ export class HeartbeatElector implements Elector {
     this.#timer = setInterval(() => this.#beat(), heartbeatMs);
   }
 
+  async isStillMaster(): Promise<boolean> {
+    return this.#options.standing.role.get() === TabRole.Master;
+  }
+
   dispose(): void {
     if (this.#life.signal.aborted) return;
     this.#post(ElectionKind.Bye);

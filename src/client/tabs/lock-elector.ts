@@ -56,6 +56,14 @@ export class LockElector implements Elector {
     void this.#enter(learn).then(() => standing.settle());
   }
 
+  async isStillMaster(): Promise<boolean> {
+    const held = await this.#heldLocks();
+    if (!held) return this.#release !== null;
+    const holderOf = (lock: string) => held.find(({ name }) => name === lock)?.clientId;
+    const self = holderOf(this.#marker);
+    return self !== undefined && self === holderOf(this.#options.lockName);
+  }
+
   dispose(): void {
     this.#life.abort();
     clearInterval(this.#watch);

@@ -20,6 +20,14 @@ export type TabCoordinatorOptions = {
   ttlMs?: number;
 };
 
+/**
+ * How often tabs tell that they live, and after how long a silent one counts as gone. With locks a
+ * master that was only busy loses little: the browser tells who may act as one. Shorter than this,
+ * ordinary work would cost it the role.
+ */
+const lockPace = { heartbeatMs: 400, ttlMs: 1200 };
+const heartbeatPace = { heartbeatMs: 1500, ttlMs: 4500 };
+
 const makeTabId = (now: number) => `${now.toString(36)}:${Math.random().toString(36).slice(2)}`;
 
 /** Finds out which of a user's tabs does the work that only one may do. */
@@ -37,17 +45,24 @@ export class TabCoordinator {
     createChannel = (name) => new BroadcastChannel(name),
     locks = globalThis.navigator?.locks ?? null,
     page = globalThis.document,
-    heartbeatMs = 1500,
-    ttlMs = 4500,
+    ...pace
   }: TabCoordinatorOptions = {}) {
     this.tabId = tabId;
     const standing = new TabStanding(build);
     this.#standing = standing;
     const channel = createChannel(channelName);
-    const common = { tabId, standing, channel, heartbeatMs, ttlMs };
+    const common = { tabId, standing, channel };
     this.#elector = locks
-      ? new LockElector({ ...common, locks, lockName, startedAt: now(), page })
-      : new HeartbeatElector({ ...common, now });
+      ? new LockElector({
+          ...common,
+          locks,
+          lockName,
+          startedAt: now(),
+          page,
+          ...lockPace,
+          ...pace,
+        })
+      : new HeartbeatElector({ ...common, now, ...heartbeatPace, ...pace });
   }
 
   /** `learn` runs before this tab takes the work from an older build. */
@@ -67,6 +82,11 @@ export class TabCoordinator {
 
   isMaster(): boolean {
     return this.getRole() === TabRole.Master;
+  }
+
+  /** The same as the browser tells it, which a tab that hung may not know yet. */
+  isStillMaster(): Promise<boolean> {
+    return this.#elector.isStillMaster();
   }
 
   /** Resolves when the first decision is made. Only from then on a master may act as one. */

@@ -26,6 +26,8 @@ export class TabStanding {
 export type Elector = {
   /** `learn` runs before this tab takes the work from a master that can still tell what it knows. */
   start(learn: () => Promise<void>): void;
+  /** Whether this tab is master now. One that hung may have lost the role without knowing it. */
+  isStillMaster(): Promise<boolean>;
   /** Leaves the election; another tab becomes master. */
   dispose(): void;
 };
