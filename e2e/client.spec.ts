@@ -132,6 +132,26 @@ test("five tabs work as one, and when the one that did the work goes, nothing is
   for (const tab of tabs) expect(await losses.get(tab)?.jsonValue()).toEqual([]);
 });
 
+test("what is asked of a tab that hangs is done once, by the next master", async ({ context }) => {
+  const hanging = await openPage(context, service);
+  await signIn(hanging, anna);
+  const other = await openPage(context, service);
+  await expect(other.getByRole("status")).toHaveText("slave, live");
+  const debug = await context.newCDPSession(hanging);
+  await debug.send("Debugger.enable");
+  await debug.send("Debugger.pause");
+  await other.evaluate(() =>
+    clientPage.clientAtom.get()?.chats.create({ kind: "group", title: "Choir" }),
+  );
+  await debug.send("Debugger.resume");
+  await expect(hanging.getByRole("status")).toHaveText("slave, live");
+  for (const page of [hanging, other]) {
+    await expect(page.getByRole("button", { name: "Choir" })).toHaveCount(1);
+  }
+  const { bundle } = await service.as(anna).sync.getUserState({});
+  expect(bundle?.chats.filter(({ title }) => title === "Choir")).toHaveLength(1);
+});
+
 /** Gives a page the code of the next release. */
 async function updateCode(page: Page, build: number): Promise<void> {
   const numbers = /0x[\da-f]+|\d{10}/g;

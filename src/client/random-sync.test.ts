@@ -1,3 +1,4 @@
+import { randomInt } from "node:crypto";
 import { create, type DescMethod } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import {
@@ -17,11 +18,13 @@ import { startTestService, type TestService, type TestUser } from "../../service
 import type { HeadlessClient } from "./boot/headless-client";
 import { Browser, TestTab } from "./sync/testing/test-tab";
 
-/** One new seed and those that failed once. To try others: SEEDS=1,2,3 npx vitest run random-sync */
-const seeds = process.env.SEEDS?.split(",").map(Number) ?? [
-  Date.now() % 1_000_000,
-  ...[18, 38, 320, 606, 791, 1073, 1084, 4038, 7005, 7033, 9154, 9241, 30027],
-];
+/** A seed that failed stays. The first few are always played, all of them by `npm run random`. */
+const failedOnce = [9, 791, 9241, 18, 38, 320, 606, 1073, 1084, 4038, 7005, 7033, 9154, 30027];
+const { SEEDS, NEW_SEEDS } = process.env;
+const newSeeds = () => Array.from({ length: Number(NEW_SEEDS) }, () => randomInt(1_000_000));
+const seeds =
+  SEEDS?.split(",").map(Number) ??
+  (NEW_SEEDS ? [...failedOnce, ...newSeeds()] : failedOnce.slice(0, 3));
 const STEPS = 150;
 /** With these a timeline fits into one page, so that every client loads it whole. */
 const MOST_MESSAGES = 45;
