@@ -2,6 +2,7 @@ import type { MessageEntity } from "@proto/ulmera/v1/domain/timeline_pb";
 import { uuidToString } from "@/schema/ids";
 import { type EntityNode, nestEntities, piecesOf } from "@/text/entity-tree";
 import { inCanonicalOrder, validEntities } from "@/text/formatted-text";
+import { typedCodeBlock } from "@/text/inline-markup";
 import { createFormatElement, createLinkElement, createMentionChip, entityStyle } from "./elements";
 
 /** The nodes that show a formatted text in the input. */
@@ -31,7 +32,7 @@ function nodeOf(text: string, { entity, end, nested }: EntityNode): Node | Node[
     }
     // As it is typed: sending turns it back into the same block.
     case "pre":
-      return document.createTextNode(`\`\`\`${kind.value.language}\n${covered}\n\`\`\``);
+      return document.createTextNode(typedCodeBlock(kind.value.language, covered));
   }
   const children = nodesOf(text, nested, offset, end);
   const style = entityStyle(kind.case);

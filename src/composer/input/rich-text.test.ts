@@ -40,10 +40,11 @@ test.each([
     "@lena Anna @crew",
     [mentionEntity(0, 5), mentionNameEntity(id, 6, 4), roleMentionEntity(id, 11, 5)],
   ],
+  ["signs that are no markup", "a **b** c", [plainEntity("blockquote", 0, 9)]],
 ])("a message that is edited and not touched stays as it was: %s", (_, text, entities) => {
   const read = inputDomToFormattedText(region(...entitiesToInputDom(text, entities)));
-  const sent = prepareOutgoingText(read.text, read.entities);
-  expect(sent).toEqual(formattedText(text, inCanonicalOrder(entities)));
+  const message = formattedText(text, inCanonicalOrder(entities));
+  expect(prepareOutgoingText(read.text, read.entities, message)).toEqual(message);
 });
 
 test("entities come inner before outer, and crossing ones show every character once", () => {

@@ -1,0 +1,59 @@
+import { attachmentObjectUrl, isImage, isVideo } from "./attachment";
+
+export type Thumbnail = {
+  url: string;
+  /** Width by height, once it is known. */
+  ratio?: number;
+};
+
+const frameAtSeconds = 0.05;
+const longestSide = 288;
+const quality = 0.72;
+
+/** Calls back with the picture of a file, and again when more of it is known; until it is ended. */
+export function loadThumbnail(file: File, onLoad: (thumbnail: Thumbnail) => void): () => void {
+  if (isImage(file)) return measurePicture(attachmentObjectUrl(file), onLoad);
+  return isVideo(file) ? captureFrame(attachmentObjectUrl(file), onLoad) : () => {};
+}
+
+function measurePicture(url: string, onLoad: (thumbnail: Thumbnail) => void): () => void {
+  const image = new Image();
+  image.onload = () => {
+    const { naturalWidth, naturalHeight } = image;
+    if (naturalHeight > 0) onLoad({ url, ratio: naturalWidth / naturalHeight });
+  };
+  image.src = url;
+  onLoad({ url });
+  return () => {
+    image.onload = null;
+  };
+}
+
+function captureFrame(url: string, onLoad: (thumbnail: Thumbnail) => void): () => void {
+  const video = document.createElement("video");
+  video.muted = true;
+  video.preload = "metadata";
+  video.onloadeddata = () => {
+    video.currentTime = frameAtSeconds;
+  };
+  video.onseeked = () => {
+    const { videoWidth, videoHeight } = video;
+    const scale = Math.min(1, longestSide / Math.max(videoWidth, videoHeight || 1));
+    const canvas = document.createElement("canvas");
+    canvas.width = Math.max(1, Math.round(videoWidth * scale));
+    canvas.height = Math.max(1, Math.round(videoHeight * scale));
+    canvas.getContext("2d")?.drawImage(video, 0, 0, canvas.width, canvas.height);
+    const ratio = videoHeight > 0 ? videoWidth / videoHeight : undefined;
+    onLoad({ url: canvas.toDataURL("image/jpeg", quality), ratio });
+    end();
+  };
+  video.src = url;
+  const end = () => {
+    video.onloadeddata = null;
+    video.onseeked = null;
+    // Gives the decoder back.
+    video.removeAttribute("src");
+    video.load();
+  };
+  return end;
+}

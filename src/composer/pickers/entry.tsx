@@ -1,0 +1,2 @@
+export { EmojiPickerPopover } from "./EmojiPickerPopover";
+export { useComposerPickers } from "./use-composer-pickers";

@@ -1,0 +1,23 @@
+/** Where a key leads from the active row, or undefined when it doesn't move. */
+export type MoveByKey = (key: string, active: number, count: number) => number | undefined;
+
+/** A list goes on at its other end. */
+export const moveInList: MoveByKey = (key, active, count) => {
+  if (key === "ArrowDown") return (active + 1) % count;
+  return key === "ArrowUp" ? (active + count - 1) % count : undefined;
+};
+
+export const EMOJI_SHORTCUT_COLUMNS = 8;
+
+const gridSteps: Partial<Record<string, number>> = {
+  ArrowDown: EMOJI_SHORTCUT_COLUMNS,
+  ArrowUp: -EMOJI_SHORTCUT_COLUMNS,
+  ArrowRight: 1,
+  ArrowLeft: -1,
+};
+
+/** A grid ends at its first and its last item. */
+export const moveInGrid: MoveByKey = (key, active, count) => {
+  const step = gridSteps[key];
+  return step && Math.max(0, Math.min(count - 1, active + step));
+};

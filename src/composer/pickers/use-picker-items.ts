@@ -1,0 +1,63 @@
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { useEffect, useMemo, useState } from "react";
+import { ulmera } from "@/client/current-client";
+import { chatPermissions } from "@/derived/chats/permissions";
+import { useLanguage } from "@/i18n/i18n";
+import { useDerived } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { ensureParticipantsLoaded } from "@/shell/participants";
+import type { EmojiIndex } from "@/ui/emoji/emoji-index";
+import { loadEmojiData } from "@/ui/emoji/load-emoji-data";
+import { emojiItems, mentionItems, slashItems } from "./picker-items";
+
+/** Nobody else is there to be mentioned. */
+const isPersonal = (kind: ChatKind | undefined) =>
+  kind === ChatKind.DIRECT || kind === ChatKind.SAVED;
+
+/** Undefined as a query means that the list is closed. */
+export function useMentionItems(chatId: string, query: string | undefined) {
+  const client = ulmera();
+  const { stores } = client;
+  const isOpen = query !== undefined;
+  useEffect(() => {
+    if (!isOpen || isPersonal(stores.chats.get(chatId)?.kind)) return;
+    void ensureParticipantsLoaded(client, chatId);
+  }, [client, stores, chatId, isOpen]);
+  return useDerived(() => {
+    if (query === undefined || isPersonal(stores.chats.get(chatId)?.kind)) return [];
+    const known = {
+      roles: chatPermissions(chatId).get().roles,
+      members: stores.participants.get(chatId) ?? [],
+      users: stores.users,
+      selfId: stores.selfId.get(),
+    };
+    return mentionItems(known, query);
+  }, [stores, chatId, query]);
+}
+
+export function useSlashItems(chatId: string, query: string | undefined) {
+  const { stores } = ulmera();
+  return useDerived(() => {
+    if (query === undefined) return [];
+    // The bots of a forum answer in its topics too.
+    const forumId = uuidToString(stores.chats.get(chatId)?.parentChatId);
+    const commands = [chatId, forumId].flatMap((id) => (id && stores.botCommands.get(id)) || []);
+    return slashItems(commands, stores.users, query);
+  }, [stores, chatId, query]);
+}
+
+/** The emoji are loaded when somebody looks for one. */
+export function useEmojiItems(query: string | undefined) {
+  const language = useLanguage();
+  const [index, setIndex] = useState<EmojiIndex | null>(null);
+  const isOpen = query !== undefined;
+  useEffect(() => {
+    if (!isOpen) return;
+    // Without them no list opens, and the next shortcut tries again.
+    loadEmojiData(language).then(setIndex, () => {});
+  }, [isOpen, language]);
+  return useMemo(
+    () => (index && query !== undefined ? emojiItems(index, query) : []),
+    [index, query],
+  );
+}
