@@ -1,5 +1,7 @@
 import { useEffect } from "react";
-import { useLocation, useNavigate, useNavigation } from "react-router";
+import { useNavigate } from "react-router";
+
+const tryAgainMs = 100;
 
 /**
  * Leads elsewhere, and goes on trying while it is shown: a dialog that closes in the same moment
@@ -7,11 +9,18 @@ import { useLocation, useNavigate, useNavigation } from "react-router";
  */
 export function Redirect({ to }: { to: string }) {
   const navigate = useNavigate();
-  const { state } = useNavigation();
-  const { key } = useLocation();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another entry means that ours was overtaken
   useEffect(() => {
-    if (state === "idle") void navigate(to, { replace: true });
-  }, [navigate, to, state, key]);
+    let isShown = true;
+    const lead = async () => {
+      while (isShown) {
+        await navigate(to, { replace: true });
+        await new Promise((resolve) => setTimeout(resolve, tryAgainMs));
+      }
+    };
+    void lead();
+    return () => {
+      isShown = false;
+    };
+  }, [navigate, to]);
   return null;
 }
