@@ -31,9 +31,6 @@ function SignedInPage() {
   );
 }
 
-/** Where a further proof is asked for; its screens come later. */
-const securityRoute = { path: "/security", element: <p>/security</p> };
-
 const router = createHashRouter([
   {
     HydrateFallback: AuthLoadingPage,
@@ -42,7 +39,6 @@ const router = createHashRouter([
         path,
         lazy: async () => ({ Component: await loadScreen(path) }),
       })),
-      securityRoute,
       { path: "*", Component: SignedInPage },
     ],
   },

@@ -1,17 +1,10 @@
-import { readdirSync, readFileSync } from "node:fs";
 import { type BrowserContextOptions, expect, type Page } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
 import type { TextKey } from "../src/i18n/keys";
+import { dictionary } from "./testing/dictionary";
 import { test } from "./testing/test";
 
 const password = "correct horse";
-
-/** The texts on screen, by their keys. */
-function dictionary(language: "en" | "ru"): Record<string, string> {
-  const folder = new URL(`../src/i18n/${language}/`, import.meta.url);
-  const files = readdirSync(folder).map((name) => readFileSync(new URL(name, folder), "utf8"));
-  return Object.assign({}, ...files.map((text) => JSON.parse(text)));
-}
 
 /** Somebody before the page: he sees its texts, his mailbox, and nothing else. */
 class Visitor {

@@ -1,6 +1,7 @@
 import "./app.css";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { watchAccountDeletion } from "@/identity/account-deletion";
 import { loadPublicConfig } from "@/identity/public-config";
 import { resumeAuthFlowOnce, startSecurityFlowResume } from "@/identity/resume-flows";
 import { watchStaleChunks } from "@/shell/stale-code";
@@ -22,6 +23,7 @@ loadAppWithSession();
 void loadPublicConfig();
 void resumeAuthFlowOnce();
 void startSecurityFlowResume();
+watchAccountDeletion();
 trackVisualViewport();
 startWakeLock();
 installTheme();

@@ -4,7 +4,7 @@ import { ValueStore } from "@/lib/store/value-store";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { emailTokenFromUrl, flowTokenFromUrl, stripAuthParamsFromUrl } from "./auth-urls";
 import { continuationFromUrl, hideContinuation } from "./flows/continuation";
-import { authFlowState, iamClient } from "./identity";
+import { authFlowState, iamClient, pendingDeletionIntent } from "./identity";
 
 export const authFlowResumed = new ValueStore(false);
 export const securityFlowResumed = new ValueStore(false);
@@ -16,6 +16,14 @@ const startUrl = globalThis.location?.href ?? "";
 const flowToken = flowTokenFromUrl();
 const emailToken = emailTokenFromUrl();
 hideContinuation(startUrl);
+// A link that is opened where the page already is changes only the fragment. This hears of it before
+// the router does, which is made later.
+globalThis.window?.addEventListener("popstate", () => {
+  const url = location.href;
+  if (!continuationFromUrl(url)) return;
+  history.replaceState(null, "", "#/security");
+  void resumeSecurityFlow(url);
+});
 
 /** Goes on with the sign-in that a link or this browser knows of. Once per page; never fails. */
 export const resumeAuthFlowOnce = once(async (): Promise<void> => {
@@ -35,23 +43,31 @@ export const resumeAuthFlowOnce = once(async (): Promise<void> => {
 });
 
 /** The same for the security flow. From now on each sign-in makes this device known. */
-export const startSecurityFlowResume = once(async (): Promise<void> => {
-  const { auth, security } = iamClient;
-  auth.onAuthStateChange((event) => {
-    if (event === "SIGNED_IN") void ensureDeviceRegistered();
+export const startSecurityFlowResume = once((): Promise<void> => {
+  iamClient.auth.onAuthStateChange((event) => {
+    if (event !== "SIGNED_IN") return;
+    // It may be about somebody else, and a sign-in ends what any flow is for.
+    void iamClient.security.flow.forget();
+    pendingDeletionIntent.set(null);
+    void ensureDeviceRegistered();
   });
-  const isContinued = continuationFromUrl(startUrl) !== null;
+  return resumeSecurityFlow(startUrl);
+});
+
+async function resumeSecurityFlow(url: string): Promise<void> {
+  const { flow } = iamClient.security;
+  const isContinued = continuationFromUrl(url) !== null;
   securityContinuationPending.set(isContinued);
+  securityFlowResumed.set(false);
   try {
-    const { flow } = security;
-    const { error } = await (isContinued ? flow.continueFromURL(startUrl) : flow.resume());
+    const { error } = await (isContinued ? flow.continueFromURL(url) : flow.resume());
     if (error) throw error;
   } catch (error) {
     appTelemetry.capture(error, { handled: true, groupKey: "security.flow.resume" });
   } finally {
     securityFlowResumed.set(true);
   }
-});
+}
 
 function deviceDisplayName(): string {
   if (isDesktopApp) return "Ulmera Desktop";

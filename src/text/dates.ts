@@ -21,6 +21,7 @@ const formatters = perLanguage((language) => {
     seenTime: formatter({ hour: "numeric", minute: "2-digit" }),
     seenDate: formatter({ day: "numeric", month: "short", year: "numeric" }),
     dateTime: formatter({ dateStyle: "medium", timeStyle: "short" }),
+    longDateTime: formatter({ dateStyle: "long", timeStyle: "short" }),
   };
 });
 
@@ -64,6 +65,10 @@ export function formatTimeOfDay(ms: Milliseconds): string {
 /** A moment in full; empty when there is none. */
 export const formatDateTime = (ms: Maybe<Milliseconds>): string =>
   ms ? formatters().dateTime.format(Number(ms)) : "";
+
+/** The same with the month in letters, for what must not be misread. */
+export const formatLongDateTime = (ms: Maybe<Milliseconds>): string =>
+  ms ? formatters().longDateTime.format(Number(ms)) : "";
 
 export function messageTimeLabel(message: Message): string {
   return message.createdAtMs ? formatTimeOfDay(message.createdAtMs) : "";

@@ -12,6 +12,8 @@ import {
   showChatList,
 } from "@/shell/navigation/navigation-state";
 import { openHub, selectChat } from "@/shell/navigation/select-chat";
+import { accountDeletionBannerSlot } from "@/shell/slots/chat-list";
+import { Slot } from "@/shell/slots/slot";
 import { chatTitle } from "@/text/chat-names";
 import { formatListDate } from "@/text/dates";
 import { lastMessagePreview } from "@/text/previews";
@@ -57,6 +59,7 @@ export function BareLeftColumn() {
         )}
         <h1 className="font-bold font-title text-lg">{translate("common.appName")}</h1>
       </header>
+      {!forumId && <Slot of={accountDeletionBannerSlot} className="mx-3 mb-2" />}
       <ul className="min-h-0 flex-1 overflow-y-auto px-2">
         {chatIds.map((chatId) => (
           <li key={chatId}>

@@ -60,6 +60,8 @@ export type SecurityFlowState = {
   outcome?: SecurityFlowOutcome | null;
   /** Why an action was refused; the state is valid all the same. */
   error_code?: string | null;
+  /** The same in words for the user. */
+  error_message?: string | null;
   revoked_session_ids?: string[];
   /** What the platform needs while a passkey action is pending. */
   challenge?: PasskeyOptionsJson | null;

@@ -200,6 +200,15 @@ export class IamSecurityFlow {
     return this.submit("abandon");
   }
 
+  /** Drops the flow here; the service keeps it. Whoever signs in next mustn't see it. */
+  forget(): Promise<SecurityFlowResult> {
+    return this.#inTurn(async () => {
+      await this.#storage.remove(this.#tokenKey);
+      this.#state = null;
+      return this.#publish(null);
+    });
+  }
+
   /** Calls the listener at once and after every answer; gives the function that removes it. */
   onChange(listener: SecurityFlowListener): () => void {
     const entry: SecurityFlowListener = (state, error) => listener(state, error);
@@ -257,7 +266,9 @@ export class IamSecurityFlow {
     if (token && state.status === "pending") await this.#storage.set(this.#tokenKey, token);
     else await this.#storage.remove(this.#tokenKey);
     if (revoked.length > 0) await this.#auth.clearRevokedSecuritySession(revoked);
-    return this.#publish(code ? new IamAuthError(code.replaceAll("_", " "), code) : null);
+    if (!code) return this.#publish(null);
+    const message = state.error_message || code.replaceAll("_", " ");
+    return this.#publish(new IamAuthError(message, code));
   }
 
   /** Binds a continuation to a key of this tab and saves both, before anything is sent. */

@@ -5,14 +5,15 @@ export { AuthLoadingPage } from "./frame/AuthLoadingPage";
 
 type ScreenPath = keyof typeof screens;
 
-/** The addresses at which people sign in, register and recover a password. */
+/** The addresses at which people sign in, register, and recover or protect their account. */
 export const screenPaths: readonly ScreenPath[] = [
   "/auth",
   "/register",
   "/forgot-password",
   "/flow",
+  "/security",
 ];
 
-/** Who is signed in needs none of these screens; who isn't gets all at once, whatever the line does. */
+/** Who is signed in seldom needs these screens; who isn't gets all at once, whatever the line does. */
 export const loadScreen = async (path: ScreenPath): Promise<ComponentType> =>
   (await import("./screens")).screens[path];

@@ -1,7 +1,7 @@
 import { useTranslate } from "@/i18n/i18n";
 import { isLinuxDesktop } from "@/lib/desktop";
+import { SettingsBlock } from "@/widgets/settings-shell/SettingsBlock";
 import { LinuxFrameSetting } from "./LinuxFrameSetting";
-import { SettingsBlock } from "./SettingsBlock";
 import { TextScaleSetting } from "./TextScaleSetting";
 import { ThemePicker } from "./ThemePicker";
 import { UiSoundVolumeSetting } from "./UiSoundVolumeSetting";

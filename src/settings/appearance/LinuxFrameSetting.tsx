@@ -2,8 +2,8 @@ import { useEffect } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { SwitchRow } from "@/ui/controls/SettingRow";
+import { SettingsPanel } from "@/widgets/settings-shell/SettingsBlock";
 import { linuxNativeFrameStore, loadLinuxFramePref, setLinuxNativeFrame } from "./linux-frame";
-import { SettingsPanel } from "./SettingsBlock";
 
 /** Who draws the title bar on Linux: the window manager or the app. */
 export function LinuxFrameSetting() {

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { Slider } from "@/ui/controls/Slider";
-import { SettingsPanel } from "./SettingsBlock";
+import { SettingsPanel } from "@/widgets/settings-shell/SettingsBlock";
 
 type Props = {
   label: string;

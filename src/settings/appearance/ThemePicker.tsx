@@ -4,7 +4,7 @@ import { useValue } from "@/lib/store/hooks";
 import { Switch } from "@/ui/controls/Switch";
 import { resolvedTheme, themeChoice } from "@/ui/theme/theme";
 import { THEMES, type ThemeName, themeNames } from "@/ui/theme/themes";
-import { SettingsBlock } from "./SettingsBlock";
+import { SettingsBlock } from "@/widgets/settings-shell/SettingsBlock";
 import { ThemeCard } from "./ThemeCard";
 
 const darkThemes = themeNames.filter((name) => THEMES[name].dark);

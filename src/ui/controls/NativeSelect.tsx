@@ -4,14 +4,25 @@ import { cn } from "@/ui/cn";
 import { useFieldProps } from "./Field";
 import { fieldStyles, fieldText } from "./styles";
 
-type Props = Omit<ComponentProps<"select">, "size"> & { size?: "default" | "sm" };
+type Props = Omit<ComponentProps<"select">, "size"> & { size?: keyof typeof sizes };
+
+const sizes = {
+  sm: `h-7 rounded-md pl-2.5 ${fieldText}`,
+  default: `h-8 rounded-md pl-2.5 ${fieldText}`,
+  /** As tall as the fields of forms that stand alone, and as wide. */
+  lg: "h-12 rounded-xl pl-3.5 text-base",
+};
 
 /** The platform's own list, in the frame of our fields. */
 export function NativeSelect({ size = "default", className, ...props }: Props) {
   return (
     <div
       data-slot="native-select-wrapper"
-      className={cn("relative w-fit has-disabled:opacity-50", className)}
+      className={cn(
+        "relative has-disabled:opacity-50",
+        size === "lg" ? "w-full" : "w-fit",
+        className,
+      )}
     >
       <select
         data-slot="native-select"
@@ -19,10 +30,9 @@ export function NativeSelect({ size = "default", className, ...props }: Props) {
         {...useFieldProps()}
         {...props}
         className={cn(
-          "appearance-none rounded-md pr-8 pl-2.5 disabled:opacity-100 [&_option]:bg-popover [&_option]:text-popover-foreground",
+          "appearance-none truncate pr-8 disabled:opacity-100 [&_option]:bg-popover [&_option]:text-popover-foreground",
           fieldStyles,
-          fieldText,
-          size === "sm" ? "h-7" : "h-8",
+          sizes[size],
         )}
       />
       <ChevronDown

@@ -13,7 +13,8 @@ export function SettingsBlock({ title, description, control, children }: Props) 
   const id = useId();
   return (
     <section aria-labelledby={id}>
-      <header className="mb-3 flex items-center justify-between gap-4">
+      {/* A wide control takes a line of its own beside a long text. */}
+      <header className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
         <div className="min-w-0">
           <h3 id={id} className="font-semibold text-sm">
             {title}

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { identityErrorText } from "@/identity/error-text";
 import type { AuthFlowResult, AuthFlowState } from "@/identity/flows/auth-flow";
-import { IamAuthError } from "@/identity/iam-error";
 import { tryStepUp } from "@/identity/step-up";
 import { useGo } from "./navigation";
 
@@ -12,7 +12,7 @@ export type FlowRequest = ReturnType<typeof useFlowRequest>;
  * state of the flow, or null when there is none: `errorText` then says why.
  */
 export function useFlowRequest({ canStepUp }: { canStepUp: boolean }) {
-  const translate = useTranslate();
+  useTranslate(); // the error follows the language
   const go = useGo();
   const [isBusy, setBusy] = useState(false);
   const [failure, setFailure] = useState<unknown>(null);
@@ -39,13 +39,5 @@ export function useFlowRequest({ canStepUp }: { canStepUp: boolean }) {
     }
   };
 
-  const describe = (error: unknown): string => {
-    if (!error) return "";
-    if (!(error instanceof IamAuthError)) return translate("ulmera.errors.network");
-    // An answer without words for the user, as from a proxy whose service is down.
-    if (error.code === "flow_request_failed") return translate("ulmera.errors.unknown");
-    return error.message;
-  };
-
-  return { send, isBusy, errorText: describe(failure) };
+  return { send, isBusy, errorText: failure ? identityErrorText(failure) : "" };
 }

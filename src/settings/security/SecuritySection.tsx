@@ -1,0 +1,89 @@
+import type { ReactNode } from "react";
+import { cn } from "@/ui/cn";
+import { Badge } from "@/ui/controls/Badge";
+import { SettingsBlock, SettingsPanel } from "@/widgets/settings-shell/SettingsBlock";
+
+type SectionProps = {
+  title: string;
+  description?: string;
+  /** Stands at the right of the title. */
+  action?: ReactNode;
+  children: ReactNode;
+};
+
+/** One subject of the page, with a line above all but the first. */
+export const SecuritySection = ({ action, ...block }: SectionProps) => (
+  <div className="border-border not-first:border-t not-first:pt-7">
+    <SettingsBlock control={action} {...block} />
+  </div>
+);
+
+/** Sessions, devices or events under one another. */
+export const SecurityList = ({ children }: { children: ReactNode }) => (
+  <SettingsPanel>
+    <ul className="divide-y divide-border">{children}</ul>
+  </SettingsPanel>
+);
+
+type RowProps = {
+  icon: ReactNode;
+  name: string;
+  badges?: ReactNode;
+  /** Quiet lines below the name. */
+  lines: ReactNode;
+  /** What can be done about it. */
+  actions?: ReactNode;
+};
+
+export const SecurityRow = ({ icon, name, badges, lines, actions }: RowProps) => (
+  <li className="flex flex-wrap items-center gap-x-3 gap-y-1 py-3">
+    {icon}
+    <div className="min-w-0 flex-1 basis-40 text-muted-foreground text-xs">
+      <p className="flex flex-wrap items-center gap-x-1.5 gap-y-1 text-foreground">
+        <span className="wrap-anywhere font-semibold text-sm">{name}</span>
+        {badges}
+      </p>
+      {lines}
+    </div>
+    {actions && (
+      // The letters of a button without a ground end where the panel's content does.
+      <div className="ml-auto flex items-center gap-1 has-[>[data-variant=ghost]:last-child]:-mr-3">
+        {actions}
+      </div>
+    )}
+  </li>
+);
+
+const tones = {
+  own: "bg-primary-soft text-primary-soft-foreground",
+  good: "bg-success-soft text-success-text",
+  quiet: "",
+};
+
+/** A word about a session or a device. */
+export const Tag = ({ tone, children }: { tone: keyof typeof tones; children: ReactNode }) => (
+  <Badge variant="quiet" className={cn("font-semibold", tones[tone])}>
+    {children}
+  </Badge>
+);
+
+/** Stands for a list that is on its way, empty, or can't be had. */
+export const QuietLine = ({ children }: { children: ReactNode }) => (
+  <p className="text-muted-foreground text-sm">{children}</p>
+);
+
+export function ErrorLine({ text }: { text: string }) {
+  if (!text) return null;
+  return (
+    <p role="alert" className="mt-2 text-destructive-text text-sm">
+      {text}
+    </p>
+  );
+}
+
+/** Tells that something worked, until the next try. */
+export const SuccessLine = ({ children }: { children: ReactNode }) => (
+  <p role="status" className="text-sm text-success-text">
+    {children}
+  </p>
+);
