@@ -5,6 +5,8 @@ export function report(name: string, unit: Unit, results: readonly number[]): vo
   const sorted = results.toSorted((a, b) => a - b);
   const median = sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
   const worst = (unit === "ms" ? sorted.at(-1) : sorted[0]) ?? Number.NaN;
-  const words = [median, worst].map((value) => Math.round(value).toLocaleString("en"));
+  const words = [median, worst].map((value) =>
+    value.toLocaleString("en", { maximumSignificantDigits: 3 }),
+  );
   console.log(`${name.padEnd(52)} ${words[0]} ${unit}, worst ${words[1]}`);
 }

@@ -3,8 +3,10 @@ import { findChromium } from "../scripts/chromium.mjs";
 import { run, runTool } from "../scripts/setup.mjs";
 
 const service = ["--config", "vite.service.config.ts", "--outDir", "dist/bench"];
-runTool("vite", ["build", ...service, "--ssr", "bench/sync.ts", "--logLevel", "warn"]);
-run("node", ["--expose-gc", "dist/bench/sync.js"]);
+for (const name of ["sync", "chat-rows"]) {
+  runTool("vite", ["build", ...service, "--ssr", `bench/${name}.ts`, "--logLevel", "warn"]);
+  run("node", ["--expose-gc", `dist/bench/${name}.js`]);
+}
 runTool("vite", ["build", "--config", "vite.dev.config.ts", "--logLevel", "warn"]);
 const chromium = findChromium();
 runTool("playwright", ["test", "--config", "bench/playwright.config.ts"], {

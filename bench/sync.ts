@@ -15,21 +15,17 @@ import { mergeIntoWindow } from "@/client/world/window-merge";
 import { World } from "@/client/world/world";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { chatStream, timelineStream, toStreamKey, USER_STREAM } from "@/wire/ids";
-import { report, type Unit } from "./report";
+import { clearUp, measure } from "./measure";
 
 /*
  * How fast the client takes in what the service sends, from bytes to the world's tables, without
  * screens.
  */
 
-/** Clears up before a run, so that it doesn't pay for what was made before it. */
-const clearUp = () => (globalThis as { gc?: () => void }).gc?.();
-
 const CHATS = 1000;
 const PAGE = 20;
 const LIVE = 10_000;
 const BATCH = 100;
-const RUNS = 11;
 
 const self = randomUuid();
 const chats = Array.from({ length: CHATS }, () => ({
@@ -169,14 +165,6 @@ async function catchUp(
   const ms = performance.now() - start;
   await engine.stop();
   return { ms, longestMs };
-}
-
-async function measure(name: string, unit: Unit, run: () => Promise<number>): Promise<void> {
-  // The first runs only warm the code up.
-  for (let index = 0; index < 3; index++) await run();
-  const results: number[] = [];
-  for (let index = 0; index < RUNS; index++) results.push(await run());
-  report(name, unit, results);
 }
 
 const [toMany, toOne] = [liveBatches(100), liveBatches(1)];

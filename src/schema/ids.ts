@@ -7,15 +7,22 @@ import { type Uuid, UuidSchema } from "@proto/ulmera/v1/domain/uuid_pb";
  */
 export const NIL_UUID = "00000000-0000-0000-0000-000000000000";
 
-const hexOfByte = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, "0"));
+const digitCodes = Array.from("0123456789abcdef", (digit) => digit.charCodeAt(0));
+const dash = 45;
 
+/** Written out since every row of every list asks: joining texts takes three times as long. */
 function bytesToText(bytes: Uint8Array): string {
-  let text = "";
-  for (let index = 0; index < 16; index++) {
-    if (index === 4 || index === 6 || index === 8 || index === 10) text += "-";
-    text += hexOfByte[bytes[index] as number];
-  }
-  return text;
+  const high = (index: number) => digitCodes[(bytes[index] as number) >> 4] as number;
+  const low = (index: number) => digitCodes[(bytes[index] as number) & 15] as number;
+  // biome-ignore format: as an id is grouped
+  return String.fromCharCode(
+    high(0), low(0), high(1), low(1), high(2), low(2), high(3), low(3), dash,
+    high(4), low(4), high(5), low(5), dash,
+    high(6), low(6), high(7), low(7), dash,
+    high(8), low(8), high(9), low(9), dash,
+    high(10), low(10), high(11), low(11), high(12), low(12),
+    high(13), low(13), high(14), low(14), high(15), low(15),
+  );
 }
 
 /** The id as text; null when it is absent, malformed or all zero. */

@@ -22,26 +22,26 @@ function dmPeer(chat: Chat, users: RecordsById<User>, selfId: string | null): Us
   return recordOf(users, dmPeerId(chat, selfId));
 }
 
-export function chatTitle(
-  chat: Maybe<Chat>,
-  users: RecordsById<User>,
-  selfId: string | null,
-): string {
+/** For whoever has the other person of a direct chat at hand. */
+export function chatTitleWith(chat: Maybe<Chat>, peer: Maybe<User>): string {
   if (chat?.kind === ChatKind.SAVED) return translate("ulmera.left.helpers.savedMessages");
-  if (chat?.kind === ChatKind.DIRECT) return displayName(dmPeer(chat, users, selfId));
+  if (chat?.kind === ChatKind.DIRECT) return displayName(peer);
   return chat?.title || translate("ulmera.left.helpers.unknown");
 }
 
-export function peerKindOf(
+export const chatTitle = (
   chat: Maybe<Chat>,
   users: RecordsById<User>,
   selfId: string | null,
-): PeerKind {
+): string => chatTitleWith(chat, chat && dmPeer(chat, users, selfId));
+
+/** For whoever has the other person of a direct chat at hand. */
+export function peerKindWith(chat: Maybe<Chat>, peer: Maybe<User>): PeerKind {
   switch (chat?.kind) {
     case ChatKind.SAVED:
       return "saved";
     case ChatKind.DIRECT:
-      return dmPeer(chat, users, selfId)?.kind === UserKind.BOT ? "bot" : "private";
+      return peer?.kind === UserKind.BOT ? "bot" : "private";
     case ChatKind.GROUP:
       return "group";
     case ChatKind.CHANNEL:
@@ -54,6 +54,12 @@ export function peerKindOf(
       return "private";
   }
 }
+
+export const peerKindOf = (
+  chat: Maybe<Chat>,
+  users: RecordsById<User>,
+  selfId: string | null,
+): PeerKind => peerKindWith(chat, chat && dmPeer(chat, users, selfId));
 
 const kindLabels = {
   saved: "ulmera.left.helpers.savedMessages",
@@ -72,9 +78,10 @@ export function chatSubtitle(
   selfId: string | null,
 ): string {
   if (!chat) return "";
-  const { handle } = (chat.kind === ChatKind.DIRECT ? dmPeer(chat, users, selfId) : chat) ?? {};
+  const peer = dmPeer(chat, users, selfId);
+  const { handle } = (chat.kind === ChatKind.DIRECT ? peer : chat) ?? {};
   if (handle && chat.kind !== ChatKind.SAVED) return `@${handle}`;
-  return translate(kindLabels[peerKindOf(chat, users, selfId)]);
+  return translate(kindLabels[peerKindWith(chat, peer)]);
 }
 
 export function chatRefOf(chat: Maybe<Chat>): ChatRef | null {

@@ -15,7 +15,8 @@ export function displayNameOr(user: Maybe<User>, fallback: string): string {
 }
 
 export function displayName(user: Maybe<User>): string {
-  return displayNameOr(user, translate("ulmera.left.helpers.unknown"));
+  // Only who has no name costs a translation.
+  return displayNameOr(user, "") || translate("ulmera.left.helpers.unknown");
 }
 
 /** The name for places too small for "Unknown". */

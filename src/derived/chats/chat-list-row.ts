@@ -35,3 +35,27 @@ export type ChatListRow = {
 export const ALL_FOLDER_ID = null;
 export const ARCHIVE_FOLDER_ID = "archive";
 export const CONTACTS_FOLDER_ID = "contacts";
+
+/** Lists show the same for both. Neither may be there yet. */
+export function chatRowEquals(a: ChatListRow | null, b: ChatListRow | null): boolean {
+  if (a === null || b === null) return a === b;
+  return (
+    a.chat === b.chat &&
+    a.peerUser === b.peerUser &&
+    a.title === b.title &&
+    a.peerKind === b.peerKind &&
+    a.senderName === b.senderName &&
+    a.messageText === b.messageText &&
+    a.lastAtMs === b.lastAtMs &&
+    a.hasLastMessage === b.hasLastMessage &&
+    a.isMuted === b.isMuted &&
+    a.pinnedAtMs === b.pinnedAtMs &&
+    a.isArchived === b.isArchived &&
+    a.isContact === b.isContact &&
+    a.unreadCount === b.unreadCount &&
+    a.unreadMentions === b.unreadMentions &&
+    a.hasDraft === b.hasDraft &&
+    a.forumTopicsPreview.length === b.forumTopicsPreview.length &&
+    a.forumTopicsPreview.every((topic, index) => topic === b.forumTopicsPreview[index])
+  );
+}

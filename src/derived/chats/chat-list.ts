@@ -1,0 +1,113 @@
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import type { ClientStores, UlmeraClient } from "@/client/current-client";
+import { type Derived, derived } from "@/lib/store/derived";
+import { useValue } from "@/lib/store/hooks";
+import type { Readable } from "@/lib/store/value-store";
+import { uuidToString } from "@/schema/ids";
+import { derivedByKey, perClient } from "../per-client";
+import {
+  ARCHIVE_FOLDER_ID,
+  type ChatListRow,
+  CONTACTS_FOLDER_ID,
+  chatRowEquals,
+} from "./chat-list-row";
+import { chatRowOf } from "./chat-row";
+
+const areSameItems = <Item>(before: readonly Item[], now: readonly Item[]): boolean =>
+  before.length === now.length && before.every((item, index) => item === now[index]);
+
+const byActivity = (a: ChatListRow, b: ChatListRow) => b.lastAtMs - a.lastAtMs;
+
+/** Pinned ones first, the last pinned on top; then the others by what happened last. */
+function byPlace(a: ChatListRow, b: ChatListRow): number {
+  if (a.pinnedAtMs === null && b.pinnedAtMs === null) return byActivity(a, b);
+  if (a.pinnedAtMs === null) return 1;
+  return b.pinnedAtMs === null ? -1 : b.pinnedAtMs - a.pinnedAtMs;
+}
+
+/** By forum: its visible topics, in the order of the table. */
+function topicIdsByForum({ chats }: ClientStores): ReadonlyMap<string, readonly string[]> {
+  const byForum = new Map<string, string[]>();
+  for (const [chatId, { kind, isHidden, parentChatId }] of chats.entries()) {
+    if (kind !== ChatKind.TOPIC || isHidden) continue;
+    const forumId = uuidToString(parentChatId);
+    if (forumId === null) continue;
+    const topicIds = byForum.get(forumId) ?? [];
+    topicIds.push(chatId);
+    byForum.set(forumId, topicIds);
+  }
+  return byForum;
+}
+
+const noTopics: readonly string[] = [];
+const noRows: readonly ChatListRow[] = [];
+
+function makeChatList(stores: ClientStores) {
+  const topicIds = derived(() => topicIdsByForum(stores));
+  const topicIdsOf = derivedByKey(
+    (forumId) => topicIds.get().get(forumId) ?? noTopics,
+    areSameItems,
+  );
+  const topicRowsOf = (forumId: string) =>
+    topicIdsOf(forumId)
+      .get()
+      .flatMap((topicId) => rowOf(topicId).get() ?? [])
+      .sort(byActivity);
+  const rowOf: (chatId: string) => Derived<ChatListRow | null> = derivedByKey(
+    (chatId) => chatRowOf(chatId, stores, topicRowsOf),
+    chatRowEquals,
+  );
+  const rows = derived(() => {
+    const all: ChatListRow[] = [];
+    for (const chatId of stores.chats.keys()) {
+      const row = rowOf(chatId).get();
+      if (row) all.push(row);
+    }
+    return all.sort(byPlace);
+  }, areSameItems);
+  const rowsIn = derivedByKey((folderId) => {
+    const folder = stores.folders.get(folderId);
+    const chatIds = folder && new Set(folder.chatIds.map(uuidToString));
+    return rows.get().filter((row) => isInFolder(row, folderId, chatIds));
+  }, areSameItems);
+  const topicsIn = derivedByKey((forumId) => {
+    const topicIds = new Set(topicIdsOf(forumId).get());
+    return topicIds.size === 0 ? noRows : rows.get().filter(({ chatId }) => topicIds.has(chatId));
+  }, areSameItems);
+  return { rows, rowsIn, topicsIn };
+}
+
+/** `chatIds` are those of the user's folder, if it is one and still there. */
+function isInFolder(
+  { chat, chatId, isArchived, isContact }: ChatListRow,
+  folderId: string,
+  chatIds: ReadonlySet<string | null> | undefined,
+): boolean {
+  if (chat.kind === ChatKind.TOPIC || uuidToString(chat.parentChatId) !== null) return false;
+  if (isArchived || folderId === ARCHIVE_FOLDER_ID)
+    return isArchived && folderId === ARCHIVE_FOLDER_ID;
+  if (folderId === CONTACTS_FOLDER_ID) return isContact;
+  return !chatIds || chatIds.has(chatId);
+}
+
+const chatListOf = perClient(makeChatList);
+
+type Client = Pick<UlmeraClient, "stores">;
+type Rows = Readable<readonly ChatListRow[]>;
+
+/** All chats of the user, topics too, in the order in which lists show them. */
+export const chatListRows = (client: Client): Rows => chatListOf(client).rows;
+
+/** What stands in a folder of the user, or in one of the lists that aren't folders. */
+export const folderRows = (client: Client, folderId: string | null): Rows =>
+  chatListOf(client).rowsIn(folderId ?? "");
+
+/** The visible topics of a forum. */
+export const forumTopicRows = (client: Client, forumId: string | null): Rows =>
+  chatListOf(client).topicsIn(forumId ?? "");
+
+export const useFolderRows = (client: Client, folderId: string | null): readonly ChatListRow[] =>
+  useValue(folderRows(client, folderId));
+
+export const useForumTopicRows = (client: Client, forumId: string | null): readonly ChatListRow[] =>
+  useValue(forumTopicRows(client, forumId));

@@ -1,0 +1,148 @@
+import { type Chat, ChatKind, type ChatUserSettings } from "@proto/ulmera/v1/domain/chat_pb";
+import { ContentKind, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { ClientStores } from "@/client/current-client";
+import { translate } from "@/i18n/i18n";
+import { minuteClock } from "@/lib/store/minute-clock";
+import { uuidToString } from "@/schema/ids";
+import { chatTitleWith, dmPeerId, isMuted, peerKindWith } from "@/text/chat-names";
+import { displayName } from "@/text/names";
+import { lastMessagePreview, type PreviewOverride, previewSnippet } from "@/text/previews";
+import { recordOf } from "@/text/records";
+import { serviceMessageText } from "@/text/service-texts";
+import { chatActivityMs } from "./chat-activity";
+import type { ChatListRow } from "./chat-list-row";
+
+const noTopics: readonly ChatListRow[] = [];
+const noChats: readonly Chat[] = [];
+
+/** The message that a row shows, and the timeline that it stands in. */
+type Shown = { readonly message: Message | undefined; readonly timelineId: string };
+
+/** A forum shows what its most active topic says, unless it said something itself since. */
+function shownIn(timelineId: string, topic: ChatListRow | undefined, stores: ClientStores): Shown {
+  const message = stores.lastMessages.get(timelineId);
+  const ofTopic = topic && stores.lastMessages.get(topic.timelineId);
+  return ofTopic && (!message || ofTopic.createdAtMs > message.createdAtMs)
+    ? { message: ofTopic, timelineId: topic.timelineId }
+    : { message, timelineId };
+}
+
+const youLabel = (): string => translate("ulmera.left.chatList.you");
+
+/** Who wrote the message, in a word. Between two people it needn't be said. */
+function senderLabel(
+  { senderUserId }: Message,
+  { kind }: Chat,
+  { users }: ClientStores,
+  selfId: string | null,
+): string {
+  const senderId = uuidToString(senderUserId);
+  if (senderId !== null && senderId === selfId) return youLabel();
+  if (kind === ChatKind.DIRECT || kind === ChatKind.SAVED) return "";
+  return displayName(recordOf(users, senderId)).split(" ", 1)[0] ?? "";
+}
+
+/** The sentence of a service message; null when it has none. */
+function sentenceOf({ message, timelineId }: Shown, { kind }: Chat, stores: ClientStores) {
+  if (!message?.action) return null;
+  const { files, selfId, users, windows } = stores;
+  const userName = (userId: string) => {
+    const user = users.get(userId);
+    return user ? displayName(user) : translate("ulmera.middle.service.someone");
+  };
+  const messageSnippet = (msgId: bigint) => {
+    const pinned = windows.get(timelineId)?.messages.find((other) => other.msgId === msgId);
+    return previewSnippet(pinned, files);
+  };
+  return serviceMessageText(message, { userName, selfId: selfId.get(), messageSnippet }, kind);
+}
+
+/** What a poll or a to-do list is called: only the loaded messages know. */
+function overrideOf({ message, timelineId }: Shown, { windows }: ClientStores) {
+  const kind = message?.contentKind;
+  if (!message || (kind !== ContentKind.POLL && kind !== ContentKind.TODO)) return undefined;
+  const window = windows.get(timelineId);
+  const id = String(message.msgId);
+  return {
+    pollQuestion: window?.polls.get(id)?.question?.text,
+    todoTitle: window?.todos.get(id)?.title?.text,
+  } satisfies PreviewOverride;
+}
+
+function messageTextOf(shown: Shown, draftText: string, chat: Chat, stores: ClientStores): string {
+  const sentence = draftText ? null : sentenceOf(shown, chat, stores);
+  if (sentence !== null) return sentence;
+  const { files, users } = stores;
+  const override = overrideOf(shown, stores);
+  return lastMessagePreview(shown.message, {
+    ...{ files, users, override, draftText, chatKind: chat.kind },
+  });
+}
+
+function isMutedNow(settings: ChatUserSettings | undefined): boolean {
+  // Looked at again when the clock moves on: muting ends by itself.
+  if (settings?.mutedUntilMs) minuteClock.get();
+  return isMuted(settings);
+}
+
+/** Messages that wait in the chat, those of its call and, in a forum, of its topics. */
+function unreadIn(
+  timelineId: string,
+  chat: Chat,
+  topics: readonly ChatListRow[],
+  stores: ClientStores,
+) {
+  const callId = uuidToString(chat.callId);
+  const callTimelineId =
+    callId === null ? null : uuidToString(stores.calls.get(callId)?.timelineId);
+  const own = stores.readStates.get(timelineId);
+  const ofCall = recordOf(stores.readStates, callTimelineId);
+  let unreadCount = (own?.unreadCount ?? 0) + (ofCall?.unreadCount ?? 0);
+  let unreadMentions = (own?.unreadMentionsCount ?? 0) + (ofCall?.unreadMentionsCount ?? 0);
+  for (const topic of topics) {
+    unreadCount += topic.unreadCount;
+    unreadMentions += topic.unreadMentions;
+  }
+  return { unreadCount, unreadMentions };
+}
+
+/** The row of one chat; null when it has none. `topics`: the visible ones, the latest first. */
+export function chatRowOf(
+  chatId: string,
+  stores: ClientStores,
+  topicsOf: (forumId: string) => readonly ChatListRow[],
+): ChatListRow | null {
+  const chat = stores.chats.get(chatId);
+  const timelineId = uuidToString(chat?.timelineId);
+  if (!chat || timelineId === null) return null;
+  const selfId = stores.selfId.get();
+  const isForum = chat.kind === ChatKind.FORUM;
+  const topics = isForum ? topicsOf(chatId) : noTopics;
+  const peerId = dmPeerId(chat, selfId);
+  const peerUser = recordOf(stores.users, peerId);
+  const shown = shownIn(timelineId, topics[0], stores);
+  const draftText = stores.drafts.get(timelineId)?.text?.text ?? "";
+  const { message } = shown;
+  const saysWho = message && !message.action && !draftText && chat.kind !== ChatKind.TOPIC;
+  const settings = stores.chatSettings.get(chatId);
+  return {
+    chat,
+    chatId,
+    timelineId,
+    title: chatTitleWith(chat, peerUser),
+    peerKind: peerKindWith(chat, peerUser),
+    peerUser,
+    senderName: saysWho ? senderLabel(message, chat, stores, selfId) : "",
+    messageText: messageTextOf(shown, draftText, chat, stores),
+    lastAtMs: chatActivityMs(chatId, message),
+    hasLastMessage: message !== undefined,
+    isMuted: isMutedNow(settings),
+    pinnedAtMs: settings?.pinnedAtMs === undefined ? null : Number(settings.pinnedAtMs),
+    isArchived: settings?.isArchived ?? false,
+    isContact: peerId !== null && stores.contacts.has(peerId),
+    ...unreadIn(timelineId, chat, topics, stores),
+    isForum,
+    forumTopicsPreview: isForum ? topics.slice(0, 2).map((topic) => topic.chat) : noChats,
+    hasDraft: draftText !== "",
+  };
+}
