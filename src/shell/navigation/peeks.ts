@@ -1,5 +1,7 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { User, UserRelation } from "@proto/ulmera/v1/domain/user_pb";
+import { ulmeraOrNull } from "@/client/current-client";
+import { useDerived } from "@/lib/store/hooks";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 
@@ -32,3 +34,12 @@ export function peekedChatFor(chatId: string | null): Chat | null {
   const chat = chatPeek.get();
   return chatId !== null && uuidToString(chat?.id) === chatId ? chat : null;
 }
+
+/** A chat on screen, whether the user belongs to it or only looks at it. */
+export const shownChat = (chatId: string | null): Chat | undefined =>
+  (chatId === null ? undefined : ulmeraOrNull()?.stores.chats.get(chatId)) ??
+  peekedChatFor(chatId) ??
+  undefined;
+
+export const useShownChat = (chatId: string | null): Chat | undefined =>
+  useDerived(() => shownChat(chatId), [chatId]);

@@ -23,5 +23,8 @@ export type ComposerProps = {
   readonly onClearDroppedFiles?: () => void;
 };
 
-/** Where messages are written, below the messages of a chat or a thread. */
+/**
+ * Where messages are written: one island over the end of the messages of a chat or a thread. The room
+ * around it belongs to whoever shows it.
+ */
 export const composerSlot = new SlotPlace<ComposerProps>();

@@ -1,0 +1,75 @@
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import type { ReactNode } from "react";
+import { openProfilePeek, ulmera } from "@/client/current-client";
+import type { ComposerTarget } from "@/derived/messages/composer-target";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
+import { minuteClock } from "@/lib/store/minute-clock";
+import { leftContentAtom, searchScopeAtom } from "@/shell/navigation/navigation-state";
+import { closeRightPanel, openInfoPanel, rightPanel } from "@/shell/navigation/right-panel";
+import { selectChat } from "@/shell/navigation/select-chat";
+import { searchChat } from "@/shell/requests/chats";
+import { useTaken } from "@/shell/requests/request";
+import { chatCallStripSlot, chatEventBannerSlot } from "@/shell/slots/chat-header";
+import { rightPanelSlot } from "@/shell/slots/right-panel";
+import { Slot } from "@/shell/slots/slot";
+import { chatTitle, dmPeerId } from "@/text/chat-names";
+import { activeCustomStatus } from "@/text/presence";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { ChatHeader } from "./ChatHeader";
+import { useSubtitle } from "./subtitle";
+import { useHeaderMenu } from "./use-header-menu";
+import { usePinnedBar } from "./use-pinned-bar";
+
+type Props = {
+  chat: Chat;
+  target: ComposerTarget;
+  jumpTo: (msgId: bigint) => Promise<void>;
+  selectMessages: () => void;
+  selectionBar: ReactNode;
+};
+
+/** The head of the open chat, with everything that it shows of the chat. */
+export function ColumnHeader({ chat, target, jumpTo, selectMessages, selectionBar }: Props) {
+  const { chatId, timelineId } = target;
+  const { stores } = ulmera();
+  const selfId = useValue(stores.selfId);
+  const peerId = dmPeerId(chat, selfId);
+  const peer = useRow(stores.users, peerId);
+  const title = useDerived(() => chatTitle(chat, stores.users, selfId), [chat, selfId]);
+  const titleEmoji = useDerived(() => activeCustomStatus(peer, minuteClock.get())?.emoji, [peer]);
+  const isCompact = useWindowSizeClass() === "compact";
+  const hasPanel = useValue(rightPanelSlot.filling) !== null;
+  const panel = useValue(rightPanel);
+  const infoOpen = panel?.kind === "info" && panel.chatId === chatId;
+  const toggleInfo = () => (infoOpen ? closeRightPanel() : openInfoPanel(chatId));
+  const search = useTaken(searchChat);
+  const isSearching = useValue(leftContentAtom) === "search";
+  const isScope = useValue(searchScopeAtom) === chatId;
+  const verified = peer ? peer.verified && "user" : chat.verified && "chat";
+
+  const onRowClick = () => {
+    if (peerId !== null) openProfilePeek(peerId);
+    else toggleInfo();
+  };
+  const canOpenRow = chat.kind !== ChatKind.SAVED && (peerId !== null || hasPanel);
+  return (
+    <ChatHeader
+      {...{ chat, title, titleEmoji, infoOpen, selectionBar }}
+      subtitle={useSubtitle(chat, timelineId)}
+      verified={verified || null}
+      onBack={isCompact ? () => selectChat(null) : undefined}
+      onRowClick={canOpenRow ? onRowClick : undefined}
+      onToggleInfo={hasPanel && !isCompact ? toggleInfo : undefined}
+      onSearch={search ? () => search({ chatId }) : undefined}
+      searchActive={isSearching && isScope}
+      menuItems={useHeaderMenu(chat, target, selectMessages)}
+      pinned={usePinnedBar(target, jumpTo)}
+      strips={
+        <>
+          <Slot of={chatEventBannerSlot} chat={chat} />
+          <Slot of={chatCallStripSlot} chat={chat} />
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,31 @@
+import { MessageCircle } from "lucide-react";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { closeHub } from "@/shell/navigation/navigation-state";
+import { hubSlot } from "@/shell/slots/hub";
+import { Slot } from "@/shell/slots/slot";
+import { EmptyState } from "@/ui/controls/EmptyState";
+import { PageHeader } from "@/ui/overlays/PageHeader";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+
+/** What stands in the main column while no chat does. */
+export function EmptyPane({ isHubOpen }: { isHubOpen: boolean }) {
+  const onBack = useWindowSizeClass() === "compact" ? closeHub : undefined;
+  const hasHub = useValue(hubSlot.filling) !== null;
+  if (isHubOpen && hasHub) return <Slot of={hubSlot} onBack={onBack} />;
+  return <EmptyMiddle onBack={onBack} />;
+}
+
+function EmptyMiddle({ onBack }: { onBack?: () => void }) {
+  const translate = useTranslate();
+  return (
+    <div className="grain flex flex-1 flex-col">
+      {onBack && <PageHeader title={translate("common.appName")} onBack={onBack} />}
+      <EmptyState
+        className="m-auto"
+        icon={<MessageCircle />}
+        title={translate("ulmera.middle.column.selectOrCreate")}
+      />
+    </div>
+  );
+}

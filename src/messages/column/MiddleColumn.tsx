@@ -1,0 +1,50 @@
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { memo, Suspense, useEffect, useMemo } from "react";
+import { ulmera } from "@/client/current-client";
+import { useRow, useValue } from "@/lib/store/hooks";
+import { isHubOpenAtom, selectedChatIdAtom } from "@/shell/navigation/navigation-state";
+import { chatPeek, closeChatPeek, userPeek, useShownChat } from "@/shell/navigation/peeks";
+import { selectChat } from "@/shell/navigation/select-chat";
+import { chatRefOf } from "@/text/chat-names";
+import { SyncPhase } from "@/wire/phases";
+import { EmptyPane } from "./EmptyPane";
+import { ChatColumn, PersonPeekView } from "./loaded-parts";
+
+/** What the user has opened: a chat, a person, the first page, or nothing. */
+export function MiddleColumn() {
+  const chatId = useValue(selectedChatIdAtom);
+  const isHubOpen = useValue(isHubOpenAtom);
+  const peek = useValue(userPeek);
+  const content = () => {
+    if (chatId !== null) return <SelectedChatPane chatId={chatId} isHubOpen={isHubOpen} />;
+    return peek ? <PersonPeekView {...peek} /> : <EmptyPane isHubOpen={isHubOpen} />;
+  };
+  return (
+    <div className="relative flex min-w-0 flex-1 overflow-hidden bg-chat-background pt-(--safe-top) sm:rounded-stage sm:inset-ring-1 sm:inset-ring-border/55 sm:pt-0">
+      <Suspense>{content()}</Suspense>
+    </div>
+  );
+}
+
+type PaneProps = { chatId: string; isHubOpen: boolean };
+
+const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: PaneProps) {
+  const { stores } = ulmera();
+  const isOwn = useRow(stores.chats, chatId) !== undefined;
+  const hasPeek = useValue(chatPeek) !== null;
+  const chat = useShownChat(chatId);
+  const isLive = useValue(stores.syncPhase) === SyncPhase.Live;
+  const target = useMemo(() => chatRefOf(chat), [chat]);
+
+  useEffect(() => {
+    if (isOwn && hasPeek) closeChatPeek();
+  }, [isOwn, hasPeek]);
+  useEffect(() => {
+    // It was left or deleted elsewhere.
+    if (!chat && isLive) selectChat(null);
+  }, [chat, isLive]);
+
+  // A forum's topics are chosen in the list beside.
+  if (!chat || !target || chat.kind === ChatKind.FORUM) return <EmptyPane isHubOpen={isHubOpen} />;
+  return <ChatColumn target={target} chat={chat} isPeek={!isOwn} />;
+});

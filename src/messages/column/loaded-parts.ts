@@ -1,0 +1,19 @@
+import type { ClientWork } from "@/client/work/client-work";
+import { lazyPart } from "@/shell/lazy-part";
+
+const loadColumn = () => import("./ChatColumn");
+
+/** A chat and all that draws messages: too much for the start of the app. */
+export const ChatColumn = lazyPart(async () => (await loadColumn()).ChatColumn);
+export const PersonPeekView = lazyPart(
+  async () => (await import("./PersonPeekView")).PersonPeekView,
+);
+
+/** Loads it while the user looks at the list, before they open a chat. */
+export const prepareColumn: ClientWork = () => {
+  const timer = setTimeout(() => {
+    // Whoever opens a chat then hears of a failure.
+    loadColumn().catch(() => {});
+  }, 500);
+  return () => clearTimeout(timer);
+};

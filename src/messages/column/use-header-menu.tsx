@@ -1,0 +1,156 @@
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import {
+  Archive,
+  Ban,
+  Bell,
+  BellOff,
+  CalendarClock,
+  CalendarPlus,
+  CircleCheck,
+  Link,
+  LogOut,
+  Settings,
+  Trash2,
+} from "lucide-react";
+import { toast } from "sonner";
+import { ulmera } from "@/client/current-client";
+import { MUTE_FOREVER } from "@/client/zones/chats-zone";
+import { useChatPermissions } from "@/derived/chats/permissions";
+import { canManageEvents } from "@/derived/messages/capabilities";
+import type { ComposerTarget } from "@/derived/messages/composer-target";
+import { useTranslate } from "@/i18n/i18n";
+import type { KeyTail } from "@/i18n/keys";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
+import { minuteClock } from "@/lib/store/minute-clock";
+import { uuidToString } from "@/schema/ids";
+import { openScheduledPanel } from "@/shell/navigation/right-panel";
+import { selectChat } from "@/shell/navigation/select-chat";
+import { administerChat, planEvent } from "@/shell/requests/chats";
+import { useTaken } from "@/shell/requests/request";
+import { rightPanelSlot } from "@/shell/slots/right-panel";
+import { dmPeerId, isMuted, peerKindOf } from "@/text/chat-names";
+import { handleLink } from "@/text/share-links";
+import { copyText } from "@/ui/copy-text";
+import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { toastError } from "@/ui/overlays/toast-error";
+
+const hourMs = 3_600_000;
+const muteTimes = [
+  ["mute1h", hourMs],
+  ["mute8h", 8 * hourMs],
+  ["mute2d", 48 * hourMs],
+  ["muteForever", null],
+] as const;
+
+/** A refused change shows by itself: everything stays as it was. */
+const quietly = (work: Promise<unknown>) => void work.catch(() => {});
+
+/** What can be done with an open chat. */
+export function useHeaderMenu(
+  chat: Chat,
+  { chatId, timelineId }: ComposerTarget,
+  selectMessages: () => void,
+): readonly ActionMenuItem[] {
+  const translate = useTranslate();
+  const confirm = useConfirm();
+  const { stores, chats, users } = ulmera();
+  const selfId = useValue(stores.selfId);
+  const permissions = useChatPermissions(chatId);
+  const settings = useRow(stores.chatSettings, chatId);
+  const areMuted = useDerived(() => isMuted(settings, minuteClock.get()), [settings]);
+  const kind = useDerived(() => peerKindOf(chat, stores.users, selfId), [chat, selfId]);
+  const peerId = dmPeerId(chat, selfId);
+  const isBlocked = useRow(stores.blocks, peerId) !== undefined;
+  const scheduledCount = useDerived(() => {
+    const rows = [...stores.scheduled.values()];
+    return rows.filter((row) => uuidToString(row.timelineId) === timelineId).length;
+  }, [stores, timelineId]);
+  const hasPanel = useValue(rightPanelSlot.filling) !== null;
+  const [plan, administer] = [useTaken(planEvent), useTaken(administerChat)];
+
+  const text = (key: Parameters<typeof menuKey>[0], count?: number) =>
+    translate(menuKey(key), count === undefined ? undefined : { count });
+  const action = (
+    [label, icon]: readonly [string, React.ReactNode],
+    onSelect: () => void,
+    destructive = false,
+  ): ActionMenuItem => ({ kind: "action", label, icon, onSelect, destructive });
+  const separator: ActionMenuItem = { kind: "separator" };
+  const mute = (until: bigint | number | null) =>
+    quietly(chats.updateChatSettings(chatId, { mutedUntilMs: until }));
+
+  const copyLink = async () => {
+    const link = handleLink(chat.handle);
+    if (link !== null && (await copyText(link))) {
+      toast.success(translate("ulmera.settings.peer.publicLink.copied"));
+    } else toastError("ulmera.left.chatMenu.failed", new Error("the clipboard is closed"));
+  };
+  /** Of a direct chat with a person nobody is only a member: it goes for both. */
+  const isLeft = !permissions.isOwner && kind !== "private";
+  const leave = async () => {
+    const name = isLeft ? "leaveChat" : "deleteChat";
+    const isSure = await confirm({
+      title: translate(`ulmera.confirm.${name}.title`),
+      description: translate(`ulmera.confirm.${name}.description`),
+      confirmLabel: translate(`ulmera.confirm.${name}.confirm`),
+    });
+    if (!isSure) return;
+    const gone = () => selectChat(null);
+    quietly((isLeft ? chats.leave(chatId) : chats.delete(chatId)).then(gone));
+  };
+
+  const items: ActionMenuItem[] = [
+    action([text("selectMessages"), <CircleCheck key="" />], selectMessages),
+  ];
+  if (kind === "saved") return items;
+  items.push(
+    areMuted
+      ? action([text("unmute"), <Bell key="" />], () => mute(null))
+      : {
+          kind: "group",
+          label: text("mute"),
+          icon: <BellOff />,
+          items: muteTimes.map(([label, ms]) =>
+            action([text(label), undefined], () =>
+              mute(ms === null ? MUTE_FOREVER : Date.now() + ms),
+            ),
+          ),
+        },
+  );
+  const isPerson = kind === "private" || kind === "bot";
+  if (!isPerson && chat.handle) {
+    items.push(action([text("copyLink"), <Link key="" />], () => void copyLink()));
+  }
+  if (plan && canManageEvents(chat, permissions.can)) {
+    const label = translate("ulmera.events.newEvent");
+    items.push(action([label, <CalendarPlus key="" />], () => plan({ chatId })));
+  }
+  if (hasPanel && scheduledCount > 0) {
+    const label = text("scheduled", scheduledCount);
+    items.push(action([label, <CalendarClock key="" />], () => openScheduledPanel(chatId)));
+  }
+  items.push(
+    action([text("archive"), <Archive key="" />], () =>
+      quietly(chats.updateChatSettings(chatId, { isArchived: !settings?.isArchived })),
+    ),
+    separator,
+  );
+  if (isPerson && peerId !== null) {
+    const isBot = kind === "bot";
+    const label = isBlocked ? (isBot ? "restartBot" : "unblock") : isBot ? "stopBot" : "block";
+    const change = () => quietly(isBlocked ? users.unblock(peerId) : users.block(peerId));
+    items.push(action([text(label), <Ban key="" />], change, !isBlocked), separator);
+  }
+  if (administer && permissions.canManageAnything) {
+    items.push(action([text("settings"), <Settings key="" />], () => administer({ chatId })));
+  }
+  const Icon = isLeft ? LogOut : Trash2;
+  items.push(
+    action([text(isLeft ? "leave" : "delete"), <Icon key="" />], () => void leave(), true),
+  );
+  return items;
+}
+
+const menuKey = <Tail extends KeyTail<"ulmera.middle.header.menu.">>(tail: Tail) =>
+  `ulmera.middle.header.menu.${tail}` as const;

@@ -1,0 +1,51 @@
+import { useMemo } from "react";
+import { ulmera } from "@/client/current-client";
+import type { MessageRow } from "@/derived/messages/message-row";
+import { useTranslate } from "@/i18n/i18n";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+
+/** A failure shows in the message itself, which stays as it was. */
+const quietly = (work: Promise<unknown>) => void work.catch(() => {});
+
+/** The user's own emojis on a message after one of them was pressed. */
+export function emojisAfterToggle({ reactions }: MessageRow, emoji: string): string[] {
+  const mine = reactions.flatMap((reaction) => (reaction.isMine ? reaction.emoji : []));
+  return mine.includes(emoji) ? mine.filter((other) => other !== emoji) : [...mine, emoji];
+}
+
+/** What people do to the messages of a timeline. */
+export function useMessageActions(timelineId: string) {
+  const translate = useTranslate();
+  const confirm = useConfirm();
+  return useMemo(() => {
+    const { stores, timeline } = ulmera();
+    return {
+      remove: async ({ pendingRandomId, msgId }: MessageRow) => {
+        if (pendingRandomId) return stores.discardPending(pendingRandomId);
+        const isSure = await confirm({
+          title: translate("ulmera.confirm.deleteMessage.title"),
+          description: translate("ulmera.confirm.deleteMessage.description"),
+          confirmLabel: translate("ulmera.confirm.deleteMessage.confirm"),
+        });
+        if (isSure) quietly(timeline.delete(timelineId, [msgId]));
+      },
+      /** Whether they are gone. */
+      removeAll: async (msgIds: readonly bigint[]): Promise<boolean> => {
+        const isSure = await confirm({
+          title: translate("ulmera.confirm.deleteMessages.title", { count: msgIds.length }),
+          description: translate("ulmera.confirm.deleteMessages.description"),
+          confirmLabel: translate("ulmera.confirm.deleteMessages.confirm"),
+        });
+        const gone = () => true;
+        return isSure && timeline.delete(timelineId, msgIds).then(gone, () => false);
+      },
+      togglePin: ({ msgId, message }: MessageRow) =>
+        quietly(timeline.setPin(timelineId, msgId, !message.isPinned)),
+      toggleReaction: (row: MessageRow, emoji: string) =>
+        quietly(timeline.setReactions(timelineId, row.msgId, emojisAfterToggle(row, emoji))),
+      markRead: (msgId: bigint) => {
+        if (msgId > 0n) quietly(timeline.markRead(timelineId, msgId));
+      },
+    };
+  }, [timelineId, translate, confirm]);
+}

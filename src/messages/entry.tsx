@@ -1,0 +1,1 @@
+export { MiddleColumn } from "./column/entry";

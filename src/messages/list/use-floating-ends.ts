@@ -1,0 +1,39 @@
+import { type RefObject, useEffect, useLayoutEffect } from "react";
+
+type ElementRef = RefObject<HTMLElement | null>;
+
+/** What floats over the ends of a list, such as the head of a chat and its composer. */
+export type FloatingEnds = { readonly top?: ElementRef; readonly bottom?: ElementRef };
+
+/** Empty elements that are as high as what floats there. */
+export type EndSpaces = {
+  readonly top: readonly ElementRef[];
+  readonly bottom: readonly ElementRef[];
+};
+
+const makeRoom = (floating: ElementRef | undefined, spaces: readonly ElementRef[]) => {
+  const height = `${floating?.current?.offsetHeight ?? 0}px`;
+  for (const { current } of spaces) if (current) current.style.height = height;
+};
+
+/**
+ * Keeps room for them. Only the empty elements change their height: any change around the rows
+ * would let the browser lose the reader's place.
+ */
+export function useFloatingEnds(
+  { top, bottom }: FloatingEnds,
+  spaces: EndSpaces,
+  onChange: () => void,
+): void {
+  // Before the list finds its place. What follows the list on the page isn't there yet.
+  useLayoutEffect(() => makeRoom(top, spaces.top), [top, spaces]);
+  useEffect(() => {
+    const observer = new ResizeObserver(() => {
+      makeRoom(top, spaces.top);
+      makeRoom(bottom, spaces.bottom);
+      onChange();
+    });
+    for (const end of [top, bottom]) if (end?.current) observer.observe(end.current);
+    return () => observer.disconnect();
+  }, [top, bottom, spaces, onChange]);
+}

@@ -1,0 +1,71 @@
+import { type RefObject, useEffect, useEffectEvent } from "react";
+import type { ListPlace } from "./place";
+import type { ShownItems } from "./use-shown-items";
+import { down, grown, LIST_WINDOW_METRICS, type ListWindow, up } from "./window";
+
+type Options = {
+  readonly place: ListPlace;
+  readonly container: RefObject<HTMLElement | null>;
+  readonly top: RefObject<HTMLElement | null>;
+  readonly bottom: RefObject<HTMLElement | null>;
+  /** Nothing may be asked for now. */
+  readonly isBusy: boolean;
+  readonly hasOlder: boolean;
+  readonly hasNewer: boolean;
+  readonly onLoadOlder: () => void;
+  readonly onLoadNewer?: () => void;
+  readonly onWindow: (window: ListWindow) => void;
+};
+
+/** Brings in what comes next before the user reaches it: rows that are loaded, else new ones. */
+export function useListEdges({ items, window, isOpened }: ShownItems, options: Options): void {
+  const { place, container, top, bottom, isBusy, hasOlder, hasNewer, onWindow } = options;
+
+  const reach = useEffectEvent((edge: Element) => {
+    const isTop = edge === top.current;
+    const next = isTop ? up(window, items.length) : down(window);
+    if (next) onWindow(next);
+    else if (isBusy) return;
+    else if (isTop && hasOlder) options.onLoadOlder();
+    else if (!isTop && hasNewer) options.onLoadNewer?.();
+  });
+
+  // Watched anew after every change, so that an edge that is still near reports itself again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => {
+    if (items.length === 0) return;
+    const observer = new IntersectionObserver(
+      (entries) => {
+        for (const { isIntersecting, target } of entries) {
+          if (isIntersecting) place.whenStill(() => reach(target));
+        }
+      },
+      { root: container.current, rootMargin: `${LIST_WINDOW_METRICS.lookAheadPx}px 0px` },
+    );
+    for (const edge of [top, bottom]) if (edge.current) observer.observe(edge.current);
+    return () => observer.disconnect();
+  }, [place, items, window, isBusy, hasOlder, hasNewer, container, top, bottom]);
+
+  const grow = useEffectEvent((next: ListWindow) => onWindow(next));
+  useEffect(() => {
+    const next = isOpened ? grown(window, items.length) : null;
+    if (!next) return;
+    let cancel = () => {};
+    const frame = requestAnimationFrame(() => {
+      cancel = whenIdle(() => place.whenStill(() => grow(next)));
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      cancel();
+    };
+  }, [place, items, window, isOpened]);
+}
+
+function whenIdle(work: () => void): () => void {
+  if (typeof requestIdleCallback !== "function") {
+    const timer = setTimeout(work, 16);
+    return () => clearTimeout(timer);
+  }
+  const idle = requestIdleCallback(work, { timeout: LIST_WINDOW_METRICS.idleWaitMs });
+  return () => cancelIdleCallback(idle);
+}

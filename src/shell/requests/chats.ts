@@ -1,0 +1,10 @@
+import { createRequest } from "./request";
+
+type AboutChat = { readonly chatId: string };
+
+/** Looks for something in the messages of one chat. */
+export const searchChat = createRequest<AboutChat>();
+/** Shows what can be set about a chat, and who may do what there. */
+export const administerChat = createRequest<AboutChat>();
+/** Plans an event of a chat. */
+export const planEvent = createRequest<AboutChat>();
