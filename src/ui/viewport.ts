@@ -1,3 +1,5 @@
+import { isCoarsePointer } from "./pointer";
+
 /** What the tracker reads of the page; a test passes its own. */
 type Page = {
   viewport: Pick<VisualViewport, "width" | "height" | "offsetTop" | "scale" | "addEventListener">;
@@ -47,7 +49,7 @@ export function followKeyboard({ viewport, root, layoutHeight, scrollToCorner }:
 /** Started once; does nothing where no keyboard comes up on the screen. */
 export function trackVisualViewport(): void {
   const viewport = window.visualViewport;
-  if (!viewport || !matchMedia("(pointer: coarse)").matches) return;
+  if (!viewport || !isCoarsePointer()) return;
   followKeyboard({
     viewport,
     root: document.documentElement,
