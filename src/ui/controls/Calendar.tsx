@@ -25,6 +25,7 @@ export function Calendar({ className, ...props }: DayPickerProps) {
       data-slot="calendar"
       fixedWeeks
       showOutsideDays
+      weekStartsOn={1}
       // The old month is removed when its animation ends: without one it would stay.
       animate={!isStill}
       locale={language === "ru" ? ru : englishLocale()}
@@ -39,10 +40,11 @@ export function Calendar({ className, ...props }: DayPickerProps) {
         chevron: "size-4 fill-current",
         month_caption: "grid h-8 place-items-center font-semibold",
         caption_label: "first-letter:uppercase",
+        month_grid: "w-full",
         weekday: "size-9 font-normal text-muted-foreground text-xs",
         day: "group/day p-0.5 text-center",
         day_button: cn(
-          "size-8 cursor-pointer rounded-md tabular-nums hover:bg-tint-hover group-data-outside/day:text-muted-foreground group-data-today/day:font-bold group-data-today/day:text-accent",
+          "size-8 cursor-pointer rounded-md tabular-nums hover:bg-tint-hover group-data-outside/day:text-muted-foreground group-data-today/day:font-bold group-[[data-today]:not([aria-selected=true])]/day:text-accent",
           "group-aria-selected/day:bg-primary group-aria-selected/day:text-primary-foreground disabled:pointer-events-none disabled:opacity-40",
           focusRing,
         ),
