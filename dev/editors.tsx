@@ -5,6 +5,7 @@ import { createRoot } from "react-dom/client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { Toaster } from "@/ui/overlays/Toaster";
 import { installTheme } from "@/ui/theme/theme";
+import { Create } from "./editors/Create";
 import { Images } from "./editors/Images";
 import { Recorders } from "./editors/Recorders";
 import { KitBar } from "./kit/KitBar";
@@ -19,6 +20,7 @@ createRoot(document.getElementById("root") as HTMLElement).render(
         <main className="mx-auto max-w-310 px-4 pb-16 sm:px-10">
           <Images />
           <Recorders />
+          <Create />
         </main>
         <Toaster />
       </TooltipProvider>

@@ -235,3 +235,69 @@ test("a video note ends with the press, after a minute or with Escape", async ({
   await expect(page.getByLabel(/^video.webm, 6\d s$/)).toBeVisible();
   expect(await devices.tracks()).toEqual([8, 0]);
 });
+
+test("a poll leaves blank rows out, says what is missing and begins anew", async ({ browser }) => {
+  const page = await openEditors(browser);
+  const dialog = page.getByRole("dialog");
+  const field = (name: string) => dialog.getByRole("textbox", { name, exact: true });
+  await button(page, "Poll").click();
+  await expect(field("Question")).toBeFocused();
+  await page.keyboard.insertText("?".repeat(300));
+  await expect(dialog.getByText("255/255")).toBeVisible();
+  await field("Option 1").fill("A");
+  await expect(dialog.getByRole("alert")).toBeHidden();
+  await field("Question").fill("  ");
+  await dialog.getByRole("button", { name: "Create" }).click();
+  await expect(dialog.getByRole("alert")).toHaveText([
+    "Enter a question",
+    "Add at least two options",
+  ]);
+
+  await field("Question").fill(" When? ");
+  // Enter leads from row to row, and a new one waits behind the last.
+  await field("Option 2").press("Enter");
+  await field("Option 2").fill("later blank");
+  for (const text of ["B", "C"]) {
+    await page.keyboard.press("Enter");
+    await page.keyboard.type(text);
+  }
+  await field("Option 2").fill(" ");
+  await expect(dialog.getByRole("alert")).toBeHidden();
+  await dialog.getByRole("switch", { name: /Multiple/ }).click();
+  await dialog.getByRole("button", { name: "Create" }).click();
+  await expect(page.getByRole("status")).toHaveText(
+    JSON.stringify({
+      question: "When?",
+      options: ["A", "B", "C"],
+      anonymous: true,
+      multiple: true,
+    }),
+  );
+  await button(page, "Poll").click();
+  await expect(field("Question")).toHaveValue("");
+  await expect(dialog.getByRole("textbox")).toHaveCount(3);
+  await expect(dialog.getByRole("switch", { name: /Multiple/ })).not.toBeChecked();
+});
+
+test("only a moment that is still to come can be chosen", async ({ browser }) => {
+  const page = await openEditors(browser);
+  await page.clock.setFixedTime(new Date(2027, 2, 9, 14, 2, 30));
+  const dialog = page.getByRole("dialog", { name: "Schedule message" });
+  const choose = async (list: string, value: string) => {
+    await dialog.getByRole("combobox", { name: list }).click();
+    await page.getByRole("option", { name: value, exact: true }).click();
+  };
+  await button(page, "Schedule").click();
+  await expect(button(page, "In an hour")).toHaveAttribute("aria-pressed", "true");
+  await expect(button(page, "Schedule — 9 March at 15:05")).toBeEnabled();
+  await choose("HH", "14");
+  await choose("MM", "00");
+  await expect(dialog.getByRole("button", { name: "Schedule", exact: true })).toBeDisabled();
+  await expect(dialog.getByRole("button", { name: /March 8th/ })).toBeDisabled();
+
+  await button(page, "Tomorrow morning").click();
+  await choose("MM", "10");
+  await button(page, "Schedule — 10 March at 09:10").click();
+  await expect(dialog).toBeHidden();
+  await expect(page.getByRole("status")).toHaveText(new Date(2027, 2, 10, 9, 10).toISOString());
+});

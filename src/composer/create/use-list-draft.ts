@@ -1,0 +1,40 @@
+import { useState } from "react";
+import { blankRow, contentOf, type DraftRow, type ListLimits, withBlankEnd } from "./list-draft";
+
+type Part = "title" | "rows";
+
+/** The title and the rows of a dialog, with what is wrong with them once the user has left them. */
+export function useListDraft(limits: ListLimits) {
+  const [title, setTitle] = useState("");
+  const [rows, setRows] = useState<readonly DraftRow[]>(() => [blankRow(), blankRow()]);
+  const [wasLeft, setLeft] = useState<Record<Part, boolean>>({ title: false, rows: false });
+  const content = contentOf(title, rows);
+  const isTitleMissing = content.title === "";
+  const areRowsMissing = content.rows.length < limits.minFilled;
+
+  return {
+    limits,
+    title,
+    setTitle,
+    rows,
+    setRow: (id: number, text: string) =>
+      setRows(
+        withBlankEnd(
+          rows.map((row) => (row.id === id ? { id, text } : row)),
+          limits,
+        ),
+      ),
+    addRow: () => setRows([...rows, blankRow()]),
+    removeRow: (id: number) => setRows(rows.filter((row) => row.id !== id)),
+    leave: (part: Part) => setLeft((left) => ({ ...left, [part]: true })),
+    isTitleMissing: wasLeft.title && isTitleMissing,
+    areRowsMissing: wasLeft.rows && areRowsMissing,
+    /** What was written, or null after showing what is missing. */
+    finish: () => {
+      setLeft({ title: true, rows: true });
+      return isTitleMissing || areRowsMissing ? null : content;
+    },
+  };
+}
+
+export type ListDraft = ReturnType<typeof useListDraft>;
