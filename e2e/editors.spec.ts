@@ -293,7 +293,7 @@ test("only a moment that is still to come can be chosen", async ({ browser }) =>
   await choose("HH", "14");
   await choose("MM", "00");
   await expect(dialog.getByRole("button", { name: "Schedule", exact: true })).toBeDisabled();
-  await expect(dialog.getByRole("button", { name: /March 8th/ })).toBeDisabled();
+  await expect(dialog.getByRole("button", { name: / 8(th)? March/ })).toBeDisabled();
 
   await button(page, "Tomorrow morning").click();
   await choose("MM", "10");

@@ -1,14 +1,16 @@
 import { Suspense } from "react";
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyDialog } from "@/shell/lazy-part";
 import type { ImageEditorProps } from "./ImageEditor";
 
-const LoadedEditor = lazyPart(async () => (await import("./ImageEditor")).ImageEditor);
+type DialogProps = ImageEditorProps & { open: boolean; onOpenChange: () => void };
+
+const LoadedEditor = lazyDialog<DialogProps>(
+  async () => (await import("./ImageEditor")).ImageEditor,
+);
 
 /** The editor of photos that wait to be sent; its code loads when it first opens. */
-export function ImageEditor(props: ImageEditorProps) {
-  return (
-    <Suspense fallback={null}>
-      <LoadedEditor {...props} />
-    </Suspense>
-  );
-}
+export const ImageEditor = (props: ImageEditorProps) => (
+  <Suspense>
+    <LoadedEditor {...props} open onOpenChange={props.onCancel} />
+  </Suspense>
+);

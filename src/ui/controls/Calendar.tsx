@@ -25,7 +25,6 @@ export function Calendar({ className, ...props }: DayPickerProps) {
       data-slot="calendar"
       fixedWeeks
       showOutsideDays
-      weekStartsOn={1}
       // The old month is removed when its animation ends: without one it would stay.
       animate={!isStill}
       locale={language === "ru" ? ru : englishLocale()}
