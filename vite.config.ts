@@ -5,6 +5,7 @@ import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
 import manifest from "./package.json" with { type: "json" };
 import { firstPaint } from "./scripts/first-paint.ts";
+import { pagePolicy } from "./scripts/page-policy.ts";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -33,7 +34,7 @@ export const alias = {
 export default defineConfig({
   // Relative addresses: the desktop window loads the page from a file.
   base: "./",
-  plugins: [react(), tailwindcss(), firstPaint()],
+  plugins: [react(), tailwindcss(), firstPaint(), pagePolicy()],
   resolve: { alias },
   define: {
     __APP_VERSION__: JSON.stringify(manifest.version),

@@ -1,10 +1,58 @@
-import { expect, test } from "vitest";
-import { startTestService } from "../testing";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { servePage } from "./page";
+import { createHttpServer } from "./server";
+
+const policy = "default-src 'none'";
+const folder = mkdtempSync(join(tmpdir(), "ulmera-"));
+mkdirSync(join(folder, "assets"));
+for (const [name, content] of Object.entries({
+  "index.html": "the page",
+  "sw.js": "",
+  "assets/code.js": "",
+  "page-policies.json": JSON.stringify({ "index.html": policy }),
+})) {
+  writeFileSync(join(folder, name), content);
+}
+const server = createHttpServer(
+  { "/data/": (_, response) => response.end("uploaded") },
+  servePage(folder),
+);
+let address: string;
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+});
+afterAll(() => {
+  server.close();
+  rmSync(folder, { recursive: true });
+});
 
 test("an address that no disk could hold does the service no harm", async () => {
-  const service = await startTestService();
   for (const path of ["a".repeat(5000), "assets/%00", "%"]) {
-    expect((await fetch(service.url + path)).status).toBeLessThan(500);
+    expect((await fetch(address + path)).status).toBeLessThan(500);
   }
-  await service.stop();
+});
+
+test("the page comes with its policy, wherever in the app it's opened", async () => {
+  for (const path of ["", "join/secret"]) {
+    const { headers } = await fetch(address + path);
+    expect(headers.get("content-security-policy")).toBe(policy);
+    expect(headers.get("referrer-policy")).toBe("no-referrer");
+  }
+  const code = await fetch(`${address}assets/code.js`);
+  expect(code.headers.get("x-content-type-options")).toBe("nosniff");
+});
+
+test.each([
+  ["sw.js", { "service-worker": "script" }, 200],
+  ["assets/code.js", { "service-worker": "script" }, 403],
+  ["assets/code.js", { "sec-fetch-dest": "worker" }, 200],
+  ["data/file", { "sec-fetch-dest": "script" }, 403],
+  ["data/file", { "sec-fetch-dest": "image" }, 200],
+])("%s asked for with %j is answered by %i", async (path, headers, status) => {
+  expect((await fetch(address + path, { headers })).status).toBe(status);
 });

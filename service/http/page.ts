@@ -1,6 +1,6 @@
-import { createReadStream, statSync } from "node:fs";
+import { createReadStream, readFileSync, statSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { extname, join, normalize, sep } from "node:path";
+import { extname, join, normalize, relative, sep } from "node:path";
 import { pipeline } from "node:stream";
 
 const types: Record<string, string> = {
@@ -26,8 +26,18 @@ function fileSize(path: string): number | null {
   }
 }
 
+/** What each page may load, as its build has written it down. */
+function readPolicies(folder: string): Record<string, string> {
+  try {
+    return JSON.parse(readFileSync(join(folder, "page-policies.json"), "utf8"));
+  } catch {
+    return {}; // Nothing is built: a service that only tests talk to.
+  }
+}
+
 /** Serves the built page; every address that is no file is the page itself. */
 export function servePage(folder: string) {
+  const policies = readPolicies(folder);
   return (request: IncomingMessage, response: ServerResponse): void => {
     if (request.method !== "GET" && request.method !== "HEAD") {
       response.writeHead(405).end();
@@ -57,10 +67,13 @@ export function servePage(folder: string) {
       response.writeHead(404).end();
       return;
     }
+    const policy = policies[relative(folder, file).replaceAll(sep, "/")];
     response.writeHead(200, {
       "content-type": types[extname(file)] ?? "application/octet-stream",
       "content-length": size,
       "cache-control": isAsset ? "public, max-age=31536000, immutable" : "no-cache",
+      "x-content-type-options": "nosniff",
+      ...(policy && { "content-security-policy": policy, "referrer-policy": "no-referrer" }),
     });
     if (request.method === "HEAD") response.end();
     // Ends both when either breaks off. The caller sees that the answer isn't whole.

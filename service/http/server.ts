@@ -14,10 +14,23 @@ const preflight = {
   "access-control-max-age": "86400",
 };
 
+/**
+ * Whether a browser wants to run what isn't ours. Uploads and data are no code, whatever their type;
+ * and the only worker that may stand between the page and the service is the page's own.
+ */
+function runsForeignCode({ url, headers }: IncomingMessage, isOfPage: boolean): boolean {
+  if (headers["service-worker"]) return url?.split("?")[0] !== "/sw.js";
+  return !isOfPage && /script|work/.test(String(headers["sec-fetch-dest"]));
+}
+
 /** Sends each request to the part whose path it begins with; the page gets all others. */
 export function createHttpServer(parts: Record<string, HttpHandler>, page: HttpHandler): Server {
   return createServer((request, response) => {
     const part = Object.entries(parts).find(([path]) => request.url?.startsWith(path))?.[1];
+    if (runsForeignCode(request, !part)) {
+      response.writeHead(403).end();
+      return;
+    }
     if (!part) return page(request, response);
     for (const [name, value] of Object.entries(openToAllPages)) response.setHeader(name, value);
     if (request.method === "OPTIONS") response.writeHead(204, preflight).end();
