@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from "node:crypto";
-import { setTimeout as wait } from "node:timers/promises";
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { idText } from "../core/ids";
 import { startTestService, type TestService, type TestUser } from "../testing";
 
 let service: TestService;
@@ -106,7 +106,9 @@ test("a complete file stays as it is, whoever still sends parts", async () => {
   const part = await sendPart(1);
   service.media({ slow: 100 });
   const late = put(url, randomBytes(300_000)).catch(() => null);
-  await wait(150);
+  const isStored = () =>
+    service.engine.database.one("SELECT part FROM upload_parts WHERE upload = ?", idText(uploadId));
+  await expect.poll(isStored).toBeUndefined();
   // What was sent again and isn't whole yet doesn't count.
   await expect(media().completeUpload({ uploadId, parts: [part] })).rejects.toMatchObject(
     refusal("media"),

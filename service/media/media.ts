@@ -156,7 +156,7 @@ export class Media {
       length: partLength(upload.request.size, part),
     };
     const folder = this.#disk.uploadFolder(id);
-    const etag = await this.#writers.write(id, (stopping) =>
+    const etag = await this.#writers.write(id, part, (stopping) =>
       receivePart(request, folder, place, this.faults, stopping),
     );
     if (etag) {

@@ -1,6 +1,9 @@
-type Writer = { stop: AbortController; done: Promise<unknown> };
+type Writer = { part: number; stop: AbortController; done: Promise<unknown> };
 
-/** Who writes into which upload right now. Nobody does while it becomes a file, or ever after. */
+/**
+ * Who writes into which upload right now. Of a part that comes again only the newer one is written, and
+ * nobody writes while an upload becomes a file, or ever after.
+ */
 export class PartWriters {
   readonly #writers = new Map<string, Set<Writer>>();
   readonly #closed = new Set<string>();
@@ -10,17 +13,22 @@ export class PartWriters {
   }
 
   /** Lets `write` work until it is done or told to stop. */
-  async write<T>(uploadId: string, write: (stopping: AbortSignal) => Promise<T>): Promise<T> {
+  async write<T>(
+    uploadId: string,
+    part: number,
+    write: (stopping: AbortSignal) => Promise<T>,
+  ): Promise<T> {
     const stop = new AbortController();
-    const done = write(stop.signal);
-    const writer = { stop, done };
-    const others = this.#writers.get(uploadId) ?? new Set();
-    this.#writers.set(uploadId, others.add(writer));
+    const former = this.#stop(uploadId, (writer) => writer.part === part);
+    const done = former.then(() => write(stop.signal));
+    const writer = { part, stop, done };
+    const writers = this.#writers.get(uploadId) ?? new Set();
+    this.#writers.set(uploadId, writers.add(writer));
     try {
       return await done;
     } finally {
-      others.delete(writer);
-      if (others.size === 0) this.#writers.delete(uploadId);
+      writers.delete(writer);
+      if (writers.size === 0) this.#writers.delete(uploadId);
     }
   }
 
@@ -28,12 +36,16 @@ export class PartWriters {
   async close<T>(uploadId: string, work: () => Promise<T>): Promise<T> {
     this.#closed.add(uploadId);
     try {
-      const writers = [...(this.#writers.get(uploadId) ?? [])];
-      for (const { stop } of writers) stop.abort();
-      await Promise.allSettled(writers.map(({ done }) => done));
+      await this.#stop(uploadId, () => true);
       return await work();
     } finally {
       this.#closed.delete(uploadId);
     }
+  }
+
+  async #stop(uploadId: string, isMeant: (writer: Writer) => boolean): Promise<void> {
+    const writers = [...(this.#writers.get(uploadId) ?? [])].filter(isMeant);
+    for (const { stop } of writers) stop.abort();
+    await Promise.allSettled(writers.map(({ done }) => done));
   }
 }

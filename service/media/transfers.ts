@@ -50,7 +50,10 @@ export async function receivePart(
   const target = file.createWriteStream({ start, flush: true });
   // Only then it's sure that nothing more is written.
   const closed = new Promise<void>((resolve) => target.once("close", resolve));
-  await pipeline(request, counted, target, { signal: stopping }).finally(() => closed);
+  await pipeline(request, counted, target, { signal: stopping }).finally(() => {
+    target.destroy();
+    return closed;
+  });
   return received === length ? `"${hash.digest("base64url")}"` : null;
 }
 
