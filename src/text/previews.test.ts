@@ -76,6 +76,8 @@ test("polls and to-do lists tell their title where it is known", () => {
   expect(messagePreview(poll, files, override)).toBe("📊 Tea?");
   expect(messagePreview(todo, files, { todoTitle: "Buy" })).toBe("\u2611\ufe0f Buy");
   expect(messagePreview(poll, files)).toBe("📊 Poll");
+  const deleted = message({ contentKind: ContentKind.POLL, isDeleted: true });
+  expect(messagePreview(deleted, files, override)).toBe("Message deleted");
 });
 
 test.each<[Fields, string]>([
@@ -86,6 +88,20 @@ test.each<[Fields, string]>([
   [{ fileIds: [file(photo)], text: { text: " " } }, "Photo"],
 ])("%o is quoted as %j", (fields, expected) => {
   expect(messagePreview(message(fields), files)).toBe(expected);
+});
+
+test("no preview is longer than a line can show", () => {
+  const long = "слово word שלום ".repeat(10_000);
+  const document = holding({ mime: "text/plain", fileName: long });
+  const previews = [
+    lastMessagePreview(message(said(long))),
+    lastMessagePreview(undefined, { draftText: long }),
+    lastMessagePreview(message(document), { files }),
+    messagePreview(message(said(long)), files),
+    messagePreview(message(document), files),
+    messagePreview(message({}), files, { todoTitle: long }),
+  ];
+  expect(previews.filter(({ length }) => length > 200)).toEqual([]);
 });
 
 test("a snippet has 40 characters at most, and none of a deleted message", () => {

@@ -22,6 +22,13 @@ export type PreviewSources = {
   draftText?: string;
 };
 
+/**
+ * More than any line shows. Browsers need seconds to lay out a very long line in which directions
+ * of writing alternate, so nothing longer gets there.
+ */
+const longestPreview = 200;
+const shortened = (text: string) => truncateWithEllipsis(text, longestPreview);
+
 function fileLabel(file: MediaFile | undefined): string {
   const type = file?.mime.split("/")[0];
   if (type === "image") return translate("ulmera.left.helpers.photo");
@@ -71,9 +78,9 @@ function contentPreview(message: Message, text: string, sources: PreviewSources)
 
 /** The line under a chat's name. */
 export function lastMessagePreview(message: Maybe<Message>, sources: PreviewSources = {}): string {
-  if (sources.draftText) return sources.draftText;
+  if (sources.draftText) return shortened(sources.draftText);
   if (!message) return translate("ulmera.left.helpers.noMessages");
-  return contentPreview(message, message.text?.text ?? "", sources);
+  return shortened(contentPreview(message, shortened(message.text?.text ?? ""), sources));
 }
 
 export function pollTodoPreview(override: Maybe<PreviewOverride>): string | null {
@@ -87,13 +94,14 @@ export function messagePreview(
   files: RecordsById<MediaFile>,
   override?: PreviewOverride,
 ): string {
+  if (message.isDeleted) return translate("ulmera.left.helpers.deletedMessage");
   const known = pollTodoPreview(override);
-  if (known !== null) return known;
+  if (known !== null) return shortened(known);
   const { contentKind, fileIds } = message;
   const hasWords = contentKind !== ContentKind.POLL && contentKind !== ContentKind.TODO;
   const text = hasWords ? (message.text?.text.trim() ?? "") : "";
-  if (text && fileIds.length === 0) return text;
-  const label = contentPreview(message, "", { files });
+  if (text && fileIds.length === 0) return shortened(text);
+  const label = shortened(contentPreview(message, "", { files }));
   return text ? `${label}, ${truncateWithEllipsis(text, 100)}` : label;
 }
 
