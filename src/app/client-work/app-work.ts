@@ -1,6 +1,7 @@
 import type { ClientWork } from "@/client/work/client-work";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
 import { recoverStaleChunk } from "@/shell/stale-code";
+import { preloadEmoji } from "@/ui/emoji/load-emoji-data";
 import { roomWork } from "../rooms";
 import { watchKnownUsers } from "./known-users";
 import { watchPresenceInterest } from "./presence-interest";
@@ -12,5 +13,6 @@ export const appWork: readonly ClientWork[] = [
   watchKnownUsers,
   // A newer build works in another tab: this page follows.
   (client) => client.onSuperseded(() => void recoverStaleChunk()),
+  preloadEmoji,
   ...roomWork,
 ];

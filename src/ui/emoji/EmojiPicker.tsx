@@ -135,7 +135,14 @@ export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
         onKeyDown={handleKey}
       />
       {/* One height for all states: a popover would jump to the other side of its button. */}
-      <div className={cn("grid", compact ? "h-48" : "h-64")}>
+      <div
+        className={cn(
+          "grid",
+          compact ? "h-48" : "h-64",
+          // The results have the rail's place too: six rows, or seven and a half.
+          wanted && (compact ? "-mb-1 h-60" : "h-75"),
+        )}
+      >
         {rows.length > 0 ? (
           <EmojiList
             // The results of a search begin at the top.
@@ -153,12 +160,13 @@ export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
           <StateLine state={typeof loaded === "string" ? loaded : "empty"} />
         )}
       </div>
-      <EmojiRail
-        sections={sections}
-        activeKey={(sections.find(({ key }) => key === scrolledTo) ?? sections[0])?.key}
-        onChoose={showSection}
-        className={cn(wanted && "invisible")}
-      />
+      {!wanted && (
+        <EmojiRail
+          sections={sections}
+          activeKey={(sections.find(({ key }) => key === scrolledTo) ?? sections[0])?.key}
+          onChoose={showSection}
+        />
+      )}
     </div>
   );
 }

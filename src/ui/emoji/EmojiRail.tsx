@@ -8,17 +8,13 @@ type EmojiRailProps = {
   sections: readonly EmojiSection[];
   activeKey: string | undefined;
   onChoose: (sectionKey: string) => void;
-  className?: string;
 };
 
 /** One button for each section of the list. */
-export function EmojiRail({ sections, activeKey, onChoose, className }: EmojiRailProps) {
+export function EmojiRail({ sections, activeKey, onChoose }: EmojiRailProps) {
   return (
     <div
-      className={cn(
-        "flex min-h-9.5 overflow-x-auto border-border border-t pt-1.5 [scrollbar-width:none]",
-        className,
-      )}
+      className="flex min-h-9.5 justify-between overflow-x-auto border-border border-t pt-1.5 [scrollbar-width:none]"
       onWheel={(event) => {
         event.currentTarget.scrollLeft += event.deltaY;
       }}

@@ -1,3 +1,4 @@
+import { onLanguageReady, resolvedLanguage } from "@/i18n/i18n";
 import { buildEmojiIndex, type EmojiIndex, type EmojiLanguage } from "./emoji-index";
 
 // Each set is a file of its own that the page loads when somebody asks for it.
@@ -33,4 +34,27 @@ async function load(language: EmojiLanguage): Promise<EmojiIndex> {
     groupNames[language](),
   ]);
   return buildEmojiIndex(localized.default, english.default, names.default.groups, language);
+}
+
+/** The screens come first. */
+const preloadDelayMs = 3000;
+
+/**
+ * Loads the emoji of the interface language while nothing else happens, so that they are there
+ * without a connection, too. Returns the function that ends it.
+ */
+export function preloadEmoji(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const load = () => {
+    // Whoever opens the picker tries again and sees the failure.
+    loadEmojiData(resolvedLanguage()).catch(() => {});
+  };
+  const stopListening = onLanguageReady(() => {
+    clearTimeout(timer);
+    timer = setTimeout(() => (globalThis.requestIdleCallback ?? setTimeout)(load), preloadDelayMs);
+  });
+  return () => {
+    stopListening();
+    clearTimeout(timer);
+  };
 }
