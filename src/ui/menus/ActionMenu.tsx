@@ -8,6 +8,7 @@ import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from "./ContextMe
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "./DropdownMenu";
 import { useHold } from "./hold";
 import { SheetMenu } from "./SheetMenu";
+import { actionMenuWidth } from "./styles";
 import { type MenuRootProps, useMenuRoot } from "./use-menu-root";
 
 type PopupProps = Pick<ComponentProps<typeof DropdownMenuContent>, "align" | "side" | "sideOffset">;
@@ -54,7 +55,7 @@ export function ActionMenu({
       </Drawer>
     );
   }
-  const className = cn("w-56", contentClassName);
+  const className = cn(actionMenuWidth, contentClassName);
   if (mode === "context") {
     return (
       <ContextMenu {...root}>

@@ -11,6 +11,7 @@ import {
   MenuSubTrigger,
   useMenu,
 } from "./menu-rows";
+import { actionMenuWidth } from "./styles";
 
 /** Draws a list of items as the rows of a popup menu. */
 export function ActionMenuItems({ items }: { items: readonly ActionMenuItem[] }) {
@@ -40,7 +41,7 @@ function MenuRow({ item }: { item: ActionMenuItem }) {
           <MenuSubTrigger>
             <MenuItemContent icon={item.icon}>{item.label}</MenuItemContent>
           </MenuSubTrigger>
-          <MenuSubContent className="w-56">
+          <MenuSubContent className={actionMenuWidth}>
             <ActionMenuItems items={item.items} />
           </MenuSubContent>
         </MenuSub>

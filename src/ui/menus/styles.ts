@@ -10,6 +10,9 @@ export const popupList = cn(
   popupSurface,
 );
 
+/** As wide as the longest label, within limits. */
+export const actionMenuWidth = "min-w-56 max-w-80";
+
 /** A row of a popup menu. Icons stand before the label. */
 export const popupRow = [
   "relative flex min-h-10 cursor-pointer select-none items-center gap-3 rounded-sm px-2.5 text-sm outline-hidden",

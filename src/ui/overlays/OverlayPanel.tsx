@@ -85,7 +85,7 @@ export function OverlayPanel({
             className,
           )}
         >
-          {form === "sheet" && <Handle />}
+          {form === "sheet" && close && <Handle />}
           <OverlayLayer level={level}>{children}</OverlayLayer>
         </motion.div>
       </Primitive.Content>

@@ -7,7 +7,7 @@ import { avatarSizes } from "./avatar-sizes";
 export type AvatarProps = {
   /** Null: there is no picture. Undefined: not known yet. */
   url: string | null | undefined;
-  /** The name: gives the initials and describes the picture. */
+  /** The name: gives the initials. */
   title: string;
   size?: Size;
   shape?: "circle" | "rounded";
@@ -83,7 +83,8 @@ export function Avatar({
         <img
           ref={image}
           src={url}
-          alt={title}
+          // The name stands beside it, or on the button around it.
+          alt=""
           decoding="async"
           draggable={false}
           onLoad={() => setEnd({ url, isLoaded: true })}
