@@ -1,11 +1,11 @@
-import { profilePeekUserId } from "@/client/current-client";
 import { transfers } from "@/client/files/transfers";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { profilePeekUserId } from "@/derived/people/profile-peek";
 import type { AuthFlowState } from "@/identity/flows/auth-flow";
 import { authFlowState, iamClient } from "@/identity/identity";
 import { distributionMode, releaseCycle } from "@/identity/public-config";
 import { derived } from "@/lib/store/derived";
 import type { Readable } from "@/lib/store/value-store";
-import { activeCallSessionStore } from "@/shell/call-session";
 import { type NavigationState, navigationState } from "@/shell/navigation/navigation-state";
 import { rightPanel } from "@/shell/navigation/right-panel";
 import { appTelemetry } from "@/telemetry/app-telemetry";

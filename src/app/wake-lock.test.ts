@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
-import { activeCallSessionStore } from "@/shell/call-session";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { startWakeLock } from "./wake-lock";
 
 /** A browser that takes its time to grant a lock. */

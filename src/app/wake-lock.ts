@@ -1,4 +1,4 @@
-import { activeCallSessionStore } from "@/shell/call-session";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { pageLog } from "@/telemetry/page-log";
 
 /** "idle": the browser itself ends the lock of a hidden page. */

@@ -1,10 +1,8 @@
-import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
 import type { NotificationState } from "@proto/ulmera/v1/domain/notification_pb";
-import type { UserRelation, UserSettings } from "@proto/ulmera/v1/domain/user_pb";
+import type { UserSettings } from "@proto/ulmera/v1/domain/user_pb";
 import type { EphemeralEvent } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { TableStore } from "@/lib/store/table-store";
 import { type Readable, type Unsubscribe, ValueStore } from "@/lib/store/value-store";
-import { uuidToString } from "@/schema/ids";
 import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import type { DialPhase, SyncPhase, TabRole } from "@/wire/phases";
 import type { WrittenTexts } from "./drafts/written-texts";
@@ -119,66 +117,4 @@ export const ephemeralListeners = new Set<EphemeralListener>();
 export function subscribeEphemeral(listener: EphemeralListener): Unsubscribe {
   ephemeralListeners.add(listener);
   return () => ephemeralListeners.delete(listener);
-}
-
-/** Whose profile card is open. */
-export const profilePeekUserId = new ValueStore<string | null>(null);
-export const openProfilePeek = (userId: string): void => profilePeekUserId.set(userId);
-export const closeProfilePeek = (): void => profilePeekUserId.set(null);
-
-/** By person: what the user may do with them, as far as somebody asked. */
-export const dmRelations = new TableStore<UserRelation>();
-
-export function setDmRelation(
-  userId: string | null | undefined,
-  relation: UserRelation | null | undefined,
-): void {
-  if (userId && relation) dmRelations.setKey(userId, relation);
-}
-
-/** Relations are one user's own, and blocking or unblocking a person changes theirs. */
-function keepRelationsOf(client: UlmeraClient): () => void {
-  const stopListening = client.stores.blocks.listen((userId) => {
-    if (userId === undefined) dmRelations.clear();
-    else dmRelations.delKey(userId);
-  });
-  return () => {
-    stopListening();
-    dmRelations.clear();
-    closeProfilePeek();
-  };
-}
-
-let forgetClient = (): void => {};
-clientAtom.listen((client) => {
-  forgetClient();
-  forgetClient = client ? keepRelationsOf(client) : () => {};
-});
-
-/** One person waits for the other's permission to write. */
-export const hasDmRequest = (
-  invites: Iterable<Invite>,
-  fromUserId: string,
-  toUserId: string,
-): boolean =>
-  [...invites].some(
-    ({ kind }) =>
-      kind.case === "dmRequest" &&
-      uuidToString(kind.value.fromUserId) === fromUserId &&
-      uuidToString(kind.value.toUserId) === toUserId,
-  );
-
-export type DmRelationState = "blocked" | "restricted" | "requested" | "request" | "write";
-
-/** What a profile offers in place of "write a message". */
-export function dmRelationState(known: {
-  relation?: UserRelation | null;
-  blocked: boolean;
-  requested: boolean;
-}): DmRelationState {
-  const { relation, blocked, requested } = known;
-  if (blocked || relation?.blockedByMe) return "blocked";
-  if (relation && !relation.canDm) return "restricted";
-  if (requested) return "requested";
-  return relation && !relation.dmInstant ? "request" : "write";
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { activeCallSessionStore } from "./call-session";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { loadPart, recoverStaleChunk, watchStaleChunks } from "./stale-code";
 
 const reload = vi.fn();

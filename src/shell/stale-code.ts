@@ -1,8 +1,8 @@
 import { toast } from "sonner";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { translate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
 import { pageLog } from "@/telemetry/page-log";
-import { activeCallSessionStore } from "./call-session";
 
 /**
  * The code of a page gets stale when a newer build replaces its files: parts that load on first use

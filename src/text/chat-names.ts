@@ -1,6 +1,7 @@
 import { type Chat, ChatKind, type ChatUserSettings } from "@proto/ulmera/v1/domain/chat_pb";
 import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { translate } from "@/i18n/i18n";
+import { timeNow } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { displayName } from "./names";
 import { type Maybe, type RecordsById, recordOf } from "./records";
@@ -90,6 +91,8 @@ export function chatRefOf(chat: Maybe<Chat>): ChatRef | null {
   return chatId === null || timelineId === null ? null : { chatId, timelineId };
 }
 
-export function isMuted(settings: Maybe<ChatUserSettings>, now = Date.now()): boolean {
-  return (settings?.mutedUntilMs ?? 0n) > now;
+export function isMuted(settings: Maybe<ChatUserSettings>, now?: number): boolean {
+  const untilMs = settings?.mutedUntilMs;
+  // Only an end makes the time count.
+  return untilMs ? untilMs > (now ?? timeNow()) : false;
 }

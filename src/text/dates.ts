@@ -1,5 +1,6 @@
 import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import { translate } from "@/i18n/i18n";
+import { timeNow } from "@/lib/store/minute-clock";
 import { perLanguage } from "./per-language";
 import type { Maybe } from "./records";
 
@@ -47,7 +48,7 @@ function daysBetween(earlier: Date, later: Date): number {
 }
 
 /** When a chat was last active: time, weekday, day or date, the further back the coarser. */
-export function formatListDate(seconds: Maybe<number>, now = Date.now()): string {
+export function formatListDate(seconds: Maybe<number>, now = timeNow()): string {
   if (!seconds) return "";
   const [date, today] = [new Date(seconds * 1000), new Date(now)];
   const { time, weekday, shortDay, numericDate } = formatters();
@@ -75,7 +76,7 @@ export function messageTimeLabel(message: Message): string {
 }
 
 /** The heading over the messages of one day. */
-export function formatDayHeader(ms: Milliseconds, now = Date.now()): string {
+export function formatDayHeader(ms: Milliseconds, now = timeNow()): string {
   const [date, today] = [new Date(Number(ms)), new Date(now)];
   const days = daysBetween(date, today);
   if (days === 0) return translate("ulmera.middle.helpers.today");
@@ -85,7 +86,7 @@ export function formatDayHeader(ms: Milliseconds, now = Date.now()): string {
   return (isThisYear ? longDay : longDate).format(date);
 }
 
-export function formatLastSeen(ms: Maybe<Milliseconds>, now = Date.now()): string {
+export function formatLastSeen(ms: Maybe<Milliseconds>, now = timeNow()): string {
   if (!ms) return translate("ulmera.right.info.lastSeenRecently");
   const date = new Date(Number(ms));
   const { seenTime, seenDate } = formatters();

@@ -1,6 +1,7 @@
 import { PresenceMode, type User } from "@proto/ulmera/v1/domain/user_pb";
 import type { Presence } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { translate } from "@/i18n/i18n";
+import { timeNow } from "@/lib/store/minute-clock";
 import { formatLastSeen } from "./dates";
 import type { Maybe } from "./records";
 
@@ -22,9 +23,9 @@ export function presenceDotState(
   return user?.presenceMode === PresenceMode.DND ? "busy" : "online";
 }
 
-export function activeCustomStatus(user: Maybe<User>, now = Date.now()): CustomStatus | null {
+export function activeCustomStatus(user: Maybe<User>, now?: number): CustomStatus | null {
   if (!user?.statusEmoji && !user?.statusText) return null;
   const expiresAt = user.statusExpiresAtMs;
-  if (expiresAt && expiresAt <= now) return null;
+  if (expiresAt && expiresAt <= (now ?? timeNow())) return null;
   return { emoji: user.statusEmoji, text: user.statusText };
 }

@@ -1,4 +1,6 @@
 import type { ClientWork } from "@/client/work/client-work";
+import { watchActivityApplications } from "@/derived/people/applications";
+import { watchDmRelations } from "@/derived/people/dm-relation-resolver";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
 import { recoverStaleChunk } from "@/shell/stale-code";
 import { preloadEmoji } from "@/ui/emoji/load-emoji-data";
@@ -8,7 +10,9 @@ import { watchPresenceInterest } from "./presence-interest";
 
 /** What the app runs while somebody is signed in, in the order in which it starts. */
 export const appWork: readonly ClientWork[] = [
+  watchDmRelations,
   watchPresenceInterest,
+  watchActivityApplications,
   keepSelectedChatShown,
   watchKnownUsers,
   // A newer build works in another tab: this page follows.

@@ -1,10 +1,10 @@
 import { create } from "@bufbuild/protobuf";
 import { BlockSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { closeProfilePeek, openProfilePeek } from "@/client/current-client";
 import type { ClientWork } from "@/client/work/client-work";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { closeProfilePeek, openProfilePeek } from "@/derived/people/profile-peek";
 import { uuidFromString } from "@/schema/ids";
-import { activeCallSessionStore } from "@/shell/call-session";
 import { closeUserPeek, openUserPeek } from "@/shell/navigation/peeks";
 import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { watchKnownUsers } from "./known-users";

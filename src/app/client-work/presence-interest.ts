@@ -1,5 +1,5 @@
-import { profilePeekUserId } from "@/client/current-client";
 import type { ClientWork } from "@/client/work/client-work";
+import { profilePeekUserId } from "@/derived/people/profile-peek";
 import { uuidToString } from "@/schema/ids";
 import { userPeek } from "@/shell/navigation/peeks";
 

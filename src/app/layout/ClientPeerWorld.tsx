@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo } from "react";
-import { openProfilePeek, ulmera } from "@/client/current-client";
+import { ulmera } from "@/client/current-client";
 import { useMediaUrl } from "@/client/files/use-media-url";
+import { openProfilePeek } from "@/derived/people/profile-peek";
 import { useValue } from "@/lib/store/hooks";
 import { PeerWorldProvider } from "@/ui/peer/peer-world";
 

@@ -4,7 +4,6 @@ import { mirrorUploadsToTransfers } from "../files/mirror-uploads";
 import { scheduleBlobCleanup } from "../files/page-blob-cache";
 import { warmPendingPreviews } from "../files/pending-previews";
 import { trackAnalyticsIdentity } from "./analytics-identity";
-import { startDmRelationResolver } from "./dm-relation-resolver";
 
 /** Runs while somebody is signed in; gives the function that ends it. What it remembers dies too. */
 export type ClientWork = (client: UlmeraClient) => () => void;
@@ -15,7 +14,6 @@ export const clientWork: readonly ClientWork[] = [
   scheduleBlobCleanup,
   mirrorUploadsToTransfers,
   trackAnalyticsIdentity,
-  startDmRelationResolver,
 ];
 
 /** Work that fails costs only itself: the others start, and end, all the same. */

@@ -1,11 +1,11 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { useEffect, useMemo, useState } from "react";
 import { ulmera } from "@/client/current-client";
+import { ensureParticipantsLoaded } from "@/derived/chats/participants";
 import { chatPermissions } from "@/derived/chats/permissions";
 import { useLanguage } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { ensureParticipantsLoaded } from "@/shell/participants";
 import type { EmojiIndex } from "@/ui/emoji/emoji-index";
 import { loadEmojiData } from "@/ui/emoji/load-emoji-data";
 import { emojiItems, mentionItems, slashItems } from "./picker-items";

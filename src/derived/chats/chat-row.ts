@@ -1,8 +1,7 @@
-import { type Chat, ChatKind, type ChatUserSettings } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ContentKind, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { ClientStores } from "@/client/current-client";
 import { translate } from "@/i18n/i18n";
-import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { chatTitleWith, dmPeerId, isMuted, peerKindWith } from "@/text/chat-names";
 import { displayName } from "@/text/names";
@@ -79,12 +78,6 @@ function messageTextOf(shown: Shown, draftText: string, chat: Chat, stores: Clie
   });
 }
 
-function isMutedNow(settings: ChatUserSettings | undefined): boolean {
-  // Looked at again when the clock moves on: muting ends by itself.
-  if (settings?.mutedUntilMs) minuteClock.get();
-  return isMuted(settings);
-}
-
 /** Messages that wait in the chat, those of its call and, in a forum, of its topics. */
 function unreadIn(
   timelineId: string,
@@ -136,7 +129,7 @@ export function chatRowOf(
     messageText: messageTextOf(shown, draftText, chat, stores),
     lastAtMs: chatActivityMs(chatId, message),
     hasLastMessage: message !== undefined,
-    isMuted: isMutedNow(settings),
+    isMuted: isMuted(settings),
     pinnedAtMs: settings?.pinnedAtMs === undefined ? null : Number(settings.pinnedAtMs),
     isArchived: settings?.isArchived ?? false,
     isContact: peerId !== null && stores.contacts.has(peerId),

@@ -51,3 +51,9 @@ class MinuteClock extends ValueStore<number> {
 
 /** The whole minute that it is now: everything that says "5 min ago" or "today" goes by it. */
 export const minuteClock: ValueStore<number> = new MinuteClock();
+
+/** The time now, for what is to be worked out anew with every minute. */
+export function timeNow(): number {
+  minuteClock.get();
+  return Date.now();
+}

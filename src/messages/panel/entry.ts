@@ -1,5 +1,5 @@
+import { ensureParticipantsLoaded } from "@/derived/chats/participants";
 import type { Brings } from "@/shell/brings";
-import { ensureParticipantsLoaded } from "@/shell/participants";
 import { watchSidePanel } from "./side-panel";
 
 export const brings: Brings = {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { threadKey, threadLoading } from "@/derived/messages/thread-loading";
 import { uuidToString } from "@/schema/ids";
 import { introduce } from "@/shell/brings";
 import { clearRightPanel, openInfoPanel, openThreadPanel } from "@/shell/navigation/right-panel";
 import { idOf, makeChat, TestClient } from "@/shell/testing/test-client";
-import { threadKey, threadLoading } from "@/shell/thread-loading";
 import { brings } from "./entry";
 import { watchSidePanel } from "./side-panel";
 

@@ -1,11 +1,11 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ClientWork } from "@/client/work/client-work";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { ensureParticipantsLoaded } from "@/derived/chats/participants";
 import { uuidToString } from "@/schema/ids";
-import { activeCallSessionStore } from "@/shell/call-session";
 import { peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";
 import { type RightPanel, rightPanel } from "@/shell/navigation/right-panel";
 import { panelLoaders } from "@/shell/panel-loaders";
-import { ensureParticipantsLoaded } from "@/shell/participants";
 import { createThreadLoader } from "./thread-loader";
 
 /** What the info panel of a chat shows first. */

@@ -1,5 +1,5 @@
 import type { UlmeraClient } from "@/client/current-client";
-import { threadKey, threadLoading } from "@/shell/thread-loading";
+import { threadKey, threadLoading } from "@/derived/messages/thread-loading";
 
 export const SIDE_PANEL_PAGE_LIMIT = 50;
 

@@ -1,6 +1,6 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import type { UlmeraClient } from "@/client/current-client";
-import { normalizeHandle } from "@/client/handles/handle-rules";
+import { normalizeHandle } from "@/derived/handles/handle-rules";
 import { useTranslate } from "@/i18n/i18n";
 import { trackAnalytics } from "@/identity/analytics";
 import { BrandMark } from "@/ui/BrandMark";

@@ -6,25 +6,22 @@ import { HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MotionGlobalConfig } from "motion/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { clientAtom, type UlmeraClient } from "@/client/current-client";
+import { clientAtom } from "@/client/current-client";
+import { TestClient } from "@/shell/testing/test-client";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { OnboardingDialog } from "./OnboardingDialog";
 
 MotionGlobalConfig.skipAnimations = true;
 
-const users = {
-  checkHandle: vi.fn(),
-  updateProfile: vi.fn(),
-  setHandle: vi.fn(),
-};
-const client = { users, stores: { blocks: { listen: () => () => {} } } } as unknown as UlmeraClient;
+let client: TestClient;
+let users: TestClient["users"];
 
 beforeEach(() => {
   vi.useFakeTimers();
-  for (const operation of Object.values(users)) operation.mockReset().mockResolvedValue(undefined);
+  client = new TestClient();
+  users = client.users;
   users.checkHandle.mockResolvedValue({ verdict: HandleAvailability.AVAILABLE, untilMs: null });
-  clientAtom.set(client);
 });
 afterEach(() => {
   cleanup();
@@ -34,7 +31,7 @@ afterEach(() => {
 
 const dialogOf = (displayName: string, verified = false) => (
   <OnboardingDialog
-    client={client}
+    client={client.asClient()}
     me={create(UserSchema, { displayName, verified })}
     open={true}
   />

@@ -1,6 +1,6 @@
 import type { UlmeraClient } from "@/client/current-client";
-import { normalizeHandle } from "@/client/handles/handle-rules";
-import { type HandleFormError, handleErrorMessage } from "@/client/handles/handle-verdicts";
+import { normalizeHandle } from "@/derived/handles/handle-rules";
+import { type HandleFormError, handleErrorMessage } from "@/derived/handles/handle-verdicts";
 import { trackAnalytics } from "@/identity/analytics";
 
 export type OnboardingValues = { displayName: string; handle: string };

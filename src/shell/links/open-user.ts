@@ -1,6 +1,7 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { User, UserRelation } from "@proto/ulmera/v1/domain/user_pb";
-import { dmRelations, setDmRelation, ulmera } from "@/client/current-client";
+import { ulmera } from "@/client/current-client";
+import { dmRelations, setDmRelation } from "@/derived/people/dm-relations";
 import { dmPeerId } from "@/text/chat-names";
 import { setNavHighlight } from "../navigation/navigation-state";
 import { closeChatPeek, openUserPeek } from "../navigation/peeks";

@@ -1,4 +1,5 @@
-import { openProfilePeek, ulmeraOrNull } from "@/client/current-client";
+import { ulmeraOrNull } from "@/client/current-client";
+import { openProfilePeek } from "@/derived/people/profile-peek";
 import { matchPathLink, type PathLinkId } from "@/text/path-links";
 import { percentDecoded } from "@/text/share-links";
 import { requestJump } from "../navigation/jump-request";

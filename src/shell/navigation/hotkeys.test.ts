@@ -31,10 +31,9 @@ test("where two actions have the same keys, the first that is offered is meant",
 });
 
 test.each([
-  ["", {}],
-  ["not JSON", {}],
-  ["[]", {}],
-  ['{"chat.next":"J","chat.prev":5}', { "chat.next": "J" }],
-])("stored keys %j are read as %o", (text, expected) => {
-  expect(parseHotkeyOverrides(new TextEncoder().encode(text))).toEqual(expected);
+  [undefined, {}],
+  ["J", {}],
+  [{ "chat.next": "J", "chat.prev": 5 }, { "chat.next": "J" }],
+])("stored keys %j are read as %o", (stored, expected) => {
+  expect(parseHotkeyOverrides(stored)).toEqual(expected);
 });

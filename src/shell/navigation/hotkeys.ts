@@ -1,5 +1,8 @@
+import { settingsBlob } from "@/derived/settings/settings-blob";
 import type { KeyTail } from "@/i18n/keys";
 import { isRecord } from "@/lib/is-record";
+import { derived } from "@/lib/store/derived";
+import type { Readable } from "@/lib/store/value-store";
 
 type HotkeyGroup = KeyTail<"ulmera.settings.hotkeys.groups.">;
 
@@ -77,19 +80,17 @@ export function hotkeyComboForId(id: string, overrides: HotkeyOverrides): string
 }
 
 /** Reads what the settings page stored; whatever isn't a combo is left out. */
-export function parseHotkeyOverrides(bytes: Uint8Array): HotkeyOverrides {
-  try {
-    const stored: unknown = JSON.parse(new TextDecoder().decode(bytes));
-    if (!isRecord(stored)) return {};
-    return Object.fromEntries(
-      Object.entries(stored).filter((entry): entry is [string, string] => {
-        return typeof entry[1] === "string";
-      }),
-    );
-  } catch {
-    return {};
-  }
+export function parseHotkeyOverrides(stored: unknown): HotkeyOverrides {
+  const combos = Object.entries(isRecord(stored) ? stored : {});
+  return Object.fromEntries(
+    combos.filter((entry): entry is [string, string] => typeof entry[1] === "string"),
+  );
 }
+
+/** What the user chose, on all their devices. */
+export const hotkeyOverrides: Readable<HotkeyOverrides> = derived(() =>
+  parseHotkeyOverrides(settingsBlob.get().hotkeys),
+);
 
 /** What a key press means, among the actions that the caller offers. */
 export function matchHotkey(

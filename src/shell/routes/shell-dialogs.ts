@@ -1,4 +1,8 @@
-import { closeProfilePeek, openProfilePeek, profilePeekUserId } from "@/client/current-client";
+import {
+  closeProfilePeek,
+  openProfilePeek,
+  profilePeekUserId,
+} from "@/derived/people/profile-peek";
 import type { ValueStore } from "@/lib/store/value-store";
 import {
   clearJoinSecret,

@@ -3,53 +3,113 @@ import { type Chat, ChatKind, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb
 import { MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { type User, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { ResolveHandleResponseSchema } from "@proto/ulmera/v1/rpc/user_pb";
-import { vi } from "vitest";
-import { clientAtom, type UlmeraClient } from "@/client/current-client";
+import { type Mock, vi } from "vitest";
+import { type ClientStores, clientAtom, type UlmeraClient } from "@/client/current-client";
+import { PendingMessages } from "@/client/queue/pending-messages";
 import { emptyWindow } from "@/client/world/timeline-window";
 import { World } from "@/client/world/world";
+import { ValueStore } from "@/lib/store/value-store";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { DialPhase, SyncPhase } from "@/wire/phases";
 
-/** The page's client, with nothing behind it: a test writes what it knows and what it answers. */
-export class TestClient {
+type ZoneName =
+  | "activity"
+  | "bots"
+  | "calls"
+  | "chats"
+  | "device"
+  | "events"
+  | "feedback"
+  | "invites"
+  | "media"
+  | "news"
+  | "notifications"
+  | "presence"
+  | "timeline"
+  | "users";
+
+/** What was asked of an operation, and what it is to answer: at first nothing, but without fail. */
+type Recorded<Operation> = Operation extends (...args: infer Args) => unknown
+  ? Mock<(...args: Args) => unknown>
+  : never;
+type Zones = {
+  readonly [Zone in ZoneName]: {
+    readonly [Name in keyof UlmeraClient[Zone]]: Recorded<UlmeraClient[Zone][Name]>;
+  };
+};
+
+/** Operations come into being when somebody calls them or looks at them. */
+function recordedZone<Zone extends ZoneName>(): Zones[Zone] {
+  const operations = new Map<string | symbol, Mock>();
+  return new Proxy({} as Zones[Zone], {
+    get(_, name) {
+      const operation = operations.get(name) ?? vi.fn(async () => {});
+      operations.set(name, operation);
+      return operation;
+    },
+  });
+}
+
+/**
+ * The page's client, with real stores and nothing behind it. A test writes what the client knows
+ * into `stores`, gives operations their answers (`client.chats.leave.mockRejectedValue(error)`), and
+ * sees what was asked (`client.chats.leave.mock.calls`).
+ */
+export class TestClient implements Zones {
   readonly selfId = randomUuid();
   readonly world = new World();
-  readonly chats = {
-    show: vi.fn(async (_chatId: string) => {}),
-    hide: vi.fn(async (_chatId: string) => {}),
-    listParticipants: vi.fn(async (_chatId: string) => {}),
-  };
-  readonly timeline = {
-    open: vi.fn(async (_timelineId: string) => {}),
-    loadHistory: vi.fn(async (_timelineId: string, _query: object) => {}),
-  };
-  readonly invites = { previewLink: vi.fn(async (_secret: string): Promise<object> => ({})) };
-  readonly users = {
-    getUsers: vi.fn(async (_userIds: readonly string[]) => {}),
-    /** Knows the people and chats that `give` was called for. */
-    resolveHandle: vi.fn(async (handle: string) => {
+  readonly pending = new PendingMessages();
+  readonly activity = recordedZone<"activity">();
+  readonly bots = recordedZone<"bots">();
+  readonly calls = recordedZone<"calls">();
+  readonly chats = recordedZone<"chats">();
+  readonly device = recordedZone<"device">();
+  readonly events = recordedZone<"events">();
+  readonly feedback = recordedZone<"feedback">();
+  readonly invites = recordedZone<"invites">();
+  readonly media = recordedZone<"media">();
+  readonly news = recordedZone<"news">();
+  readonly notifications = recordedZone<"notifications">();
+  readonly presence = recordedZone<"presence">();
+  readonly timeline = recordedZone<"timeline">();
+  readonly users = recordedZone<"users">();
+  readonly onSuperseded = vi.fn((_listener: (build: number) => void) => () => {});
+  readonly stores = {
+    ...this.world.tables,
+    selfId: this.world.selfId,
+    connection: this.world.connection,
+    settings: this.world.settings,
+    notificationState: this.world.notificationState,
+    newsUnread: this.world.newsUnread,
+    syncPhase: new ValueStore(SyncPhase.Live),
+    reconnectPhase: new ValueStore(DialPhase.Connected),
+    pendingMessages: this.pending.rows,
+    pendingIdsByTimeline: this.pending.idsByTimeline,
+    pendingByTimeline: (timelineId: string) => this.pending.ofTimeline(timelineId),
+    discardPending: vi.fn((randomId: string) => this.pending.remove(randomId)),
+    retryPending: vi.fn((randomId: string) => void this.pending.unreject(randomId)),
+  } satisfies ClientStores;
+  readonly #owners = new Map<string, HandleOwner>();
+  readonly #client = {
+    ...this,
+    guestMode: false,
+    withTelemetryContext: <Result>(_: object, work: () => Result) => work(),
+  } as unknown as UlmeraClient;
+
+  /** From now on the page's client. */
+  constructor() {
+    this.world.selfId.set(this.selfId);
+    this.users.resolveHandle.mockImplementation(async (handle) => {
       const owner = this.#owners.get(handle.toLowerCase());
       if (!owner) throw new Error("nobody has this handle");
       return create(ResolveHandleResponseSchema, { owner });
-    }),
-  };
-  readonly presence = { setInterest: vi.fn() };
-  readonly onSuperseded = vi.fn((_listener: () => void) => () => {});
-  readonly #owners = new Map<string, HandleOwner>();
-
-  constructor() {
-    this.world.selfId.set(this.selfId);
-    clientAtom.set(this.asClient());
+    });
+    clientAtom.set(this.#client);
   }
 
-  get stores() {
-    const { tables, selfId, connection } = this.world;
-    return { ...tables, selfId, connection };
-  }
-
-  readonly #client = { ...this, stores: this.stores } as unknown as UlmeraClient;
-  asClient(): UlmeraClient {
+  readonly asClient = (): UlmeraClient => {
     return this.#client;
-  }
+  };
 
   /** Lets a handle be found that the client itself doesn't know. */
   give(handle: string, owner: HandleOwner): void {

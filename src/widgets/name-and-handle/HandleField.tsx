@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { type HandleCheck, handleStatusKey } from "@/client/handles/handle-verdicts";
+import { type HandleCheck, handleStatusKey } from "@/derived/handles/handle-verdicts";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { formatDateTime } from "@/text/dates";
 import { cn } from "@/ui/cn";

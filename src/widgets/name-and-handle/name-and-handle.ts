@@ -1,5 +1,5 @@
 import * as z from "zod/mini";
-import { handleValidationKey, validateHandle } from "@/client/handles/handle-rules";
+import { handleValidationKey, validateHandle } from "@/derived/handles/handle-rules";
 import { translate } from "@/i18n/i18n";
 
 export const NAME_LENGTH = 64;

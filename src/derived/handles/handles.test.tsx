@@ -4,10 +4,11 @@ import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
 import { HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
 import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { clientAtom } from "@/client/current-client";
+import { TestClient } from "@/shell/testing/test-client";
 import { formatDateTime } from "@/text/dates";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
-import { clientAtom, type UlmeraClient } from "../current-client";
 import { validateHandle } from "./handle-rules";
 import { handleErrorMessage } from "./handle-verdicts";
 import { useHandleAvailability } from "./use-handle-availability";
@@ -52,19 +53,15 @@ test.each([
   expect(message ? said + (value === undefined ? "" : ` until ${value}`) : "none").toBe(expected);
 });
 
-const checkHandle = vi.fn<UlmeraClient["users"]["checkHandle"]>();
+let checkHandle: TestClient["users"]["checkHandle"];
 
 beforeEach(() => {
   vi.useFakeTimers();
-  clientAtom.set({
-    users: { checkHandle },
-    stores: { blocks: { listen: () => () => {} } },
-  } as never);
+  ({ checkHandle } = new TestClient().users);
 });
 afterEach(() => {
   cleanup();
   clientAtom.set(null);
-  checkHandle.mockReset();
   vi.useRealTimers();
 });
 

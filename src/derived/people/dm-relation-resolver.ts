@@ -1,13 +1,13 @@
+import type { ClientWork } from "@/client/work/client-work";
 import { uuidToString } from "@/schema/ids";
-import {
-  dmRelations,
-  profilePeekUserId,
-  setDmRelation,
-  type UlmeraClient,
-} from "../current-client";
+import { dmRelations, setDmRelation } from "./dm-relations";
+import { closeProfilePeek, profilePeekUserId } from "./profile-peek";
 
-/** Finds out what the user may do with the person whose profile card is open. */
-export function startDmRelationResolver({ stores, users }: UlmeraClient): () => void {
+/**
+ * Finds out what the user may do with the person whose profile card is open, and forgets what a
+ * block changes. Relations are one user's own: they end with the client.
+ */
+export const watchDmRelations: ClientWork = ({ stores, users }) => {
   /** By person: the question whose answer still counts. */
   const questions = new Map<string, Promise<unknown>>();
 
@@ -27,19 +27,27 @@ export function startDmRelationResolver({ stores, users }: UlmeraClient): () => 
     const handle = stores.users.get(userId)?.handle;
     if (handle) void ask(userId, handle);
   };
+  const forget = (userId?: string) => {
+    // What is being answered was asked before the block came or went.
+    if (userId === undefined) {
+      questions.clear();
+      dmRelations.clear();
+    } else {
+      questions.delete(userId);
+      dmRelations.delKey(userId);
+    }
+    resolve();
+  };
 
   const stops = [
     profilePeekUserId.subscribe(resolve),
     dmRelations.listen(resolve),
-    // What is being answered was asked before the block came or went.
-    stores.blocks.listen((userId) => {
-      if (userId === undefined) questions.clear();
-      else questions.delete(userId);
-      resolve();
-    }),
+    stores.blocks.listen(forget),
   ];
   return () => {
     for (const stop of stops) stop();
     questions.clear();
+    dmRelations.clear();
+    closeProfilePeek();
   };
-}
+};

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import { ulmera } from "../current-client";
+import { ulmera } from "@/client/current-client";
 import { HANDLE_PATTERN, normalizeHandle } from "./handle-rules";
 import { type HandleCheck, handleVerdictStatus } from "./handle-verdicts";
 
