@@ -1,7 +1,8 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ReactNode } from "react";
-import { openProfilePeek, ulmera } from "@/client/current-client";
+import { ulmera } from "@/client/current-client";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
+import { openProfilePeek } from "@/derived/people/profile-peek";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { leftContentAtom, searchScopeAtom } from "@/shell/navigation/navigation-state";

@@ -1,10 +1,10 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ClientWork } from "@/client/work/client-work";
 import { holdsMessage, type TimelineWindow } from "@/client/world/timeline-window";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { derived } from "@/lib/store/derived";
 import { TableStore } from "@/lib/store/table-store";
 import { uuidToString } from "@/schema/ids";
-import { activeCallSessionStore } from "@/shell/call-session";
 import { selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { shownChat } from "@/shell/navigation/peeks";
 import { isWorthKeeping, listKey, savedScrollPosition } from "@/shell/navigation/scroll-positions";
