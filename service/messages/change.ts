@@ -57,8 +57,19 @@ function deleteMessage(tx: Transaction, chat: Chat, message: Message): void {
   }
   tx.database.run("DELETE FROM mentions WHERE timeline = ? AND message = ?", timeline, msgId);
   tx.toTimeline(timeline, { case: "messageDeleted", value: { msgId } });
+  for (const answer of tx.tables.messages.where("timeline = ? AND quotes = ?", timeline, msgId)) {
+    takeOutQuote(tx, answer);
+  }
   if (threadRootMsgId) recountThread(tx, timeline, threadRootMsgId);
   forgetNotifications(tx, chat, message);
+}
+
+/** The words of a deleted message go from the answers, too. */
+function takeOutQuote(tx: Transaction, answer: Message): void {
+  const message = { ...answer, reply: answer.reply && { ...answer.reply, quote: undefined } };
+  tx.tables.messages.put(message);
+  retellMessage(tx, message);
+  tx.toTimeline(idText(answer.timelineId), { case: "messageEdited", value: { message } });
 }
 
 /** Those who had not read a deleted message have one less to read. */

@@ -59,6 +59,10 @@ test("whoever reads the events later finds nothing of what was deleted or writte
   const slip = { text: "@oleg a secret slip", entities };
   const { message } = await timeline.sendMessage({ ...to(timelineId), text: slip });
   const { msgId = 0n } = message ?? {};
+  const answer = { replyToMsgId: msgIds[0], replyQuote: { text: "secret words" } };
+  const answered = await service
+    .as(oleg)
+    .timeline.sendMessage({ ...to(timelineId), ...answer, text: { text: "Really?" } });
   const forward = { ...to(timelineId), fromTimelineId: timelineId, msgIds: msgIds.slice(1, 3) };
   const copies = (await timeline.forwardMessages(forward)).messages;
   await service.as(oleg).timeline.setReactions({ timelineId, msgId, emojis: ["👀"] });
@@ -83,8 +87,9 @@ test("whoever reads the events later finds nothing of what was deleted or writte
   const messages = told.flatMap((event) =>
     event.case === "messageSent" ? (event.value.message ?? []) : [],
   );
-  expect(messages.map((message) => message.msgId)).toEqual([1n, 2n, 3n, 4n, 5n, 6n, 7n, 8n]);
-  expect(messages.flatMap(({ text }) => text?.text ?? [])).toEqual(["better words"]);
+  expect(messages.map((message) => message.msgId)).toEqual([1n, 2n, 3n, 4n, 5n, 6n, 7n, 8n, 9n]);
+  expect(messages.flatMap(({ text }) => text?.text ?? [])).toEqual(["better words", "Really?"]);
+  expect(answered.message?.reply?.toMsgId).toBe(msgIds[0]);
   expect(told.filter((event) => event.case === "messageDeleted")).toHaveLength(7);
   expect(told.filter((event) => event.case === "reactionsUpdated")).toHaveLength(1);
 });

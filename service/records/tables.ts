@@ -159,6 +159,8 @@ const shapes = {
       deleted: (message) => flag(message.isDeleted),
       pinned: (message) => flag(message.isPinned),
       thread: (message) => message.threadRootMsgId ?? null,
+      /** The message whose words are quoted in it. */
+      quotes: ({ reply }) => (reply?.quote ? reply.toMsgId : null),
       kind: (message) => message.contentKind,
       created: (message) => message.createdAtMs,
       link: (message) => flag(firstLink(message.text) !== null),
@@ -172,6 +174,7 @@ const shapes = {
       "timeline, deleted, id, sender",
       "timeline, thread, id, deleted, sender",
       "timeline, pinned, id",
+      "timeline, quotes",
     ],
   }),
   /** owner: the timeline, like those of to-do lists, votes and threads. */
