@@ -12,9 +12,11 @@ import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import { NotificationService } from "@proto/ulmera/v1/rpc/notification_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import { botMethods } from "./bots/bots";
 import { chatMethods } from "./chats/methods";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
+import type { AccessTokens } from "./identity/tokens";
 import { inviteMethods } from "./invites/methods";
 import type { Media } from "./media/media";
 import { messageMethods } from "./messages/methods";
@@ -23,7 +25,7 @@ import { userMethods } from "./people/methods";
 import { syncMethods } from "./sync/methods";
 
 /** Every method of the schema, with the rooms that answer it. */
-export function makeMethods(engine: Engine, media: Media): MethodTable {
+export function makeMethods(engine: Engine, media: Media, tokens: AccessTokens): MethodTable {
   const methods = new MethodTable(engine);
   methods.add(SyncService, syncMethods(engine));
   methods.add(TimelineService, ...messageMethods);
@@ -31,11 +33,11 @@ export function makeMethods(engine: Engine, media: Media): MethodTable {
   methods.add(UserService, ...userMethods);
   methods.add(InviteService, ...inviteMethods);
   methods.add(NotificationService, notificationMethods);
+  methods.add(BotService, botMethods(tokens));
   methods.add(MediaService, media.methods);
   methods.add(DeviceService, { setPushToken: () => ({}) });
   // The client asks these by itself at its start: empty answers until they are built.
   methods.add(EventService, { listChatEvents: () => ({}), getAgenda: () => ({}) });
-  methods.add(BotService, { listMyBots: () => ({}) });
   methods.add(NewsService, { listNews: () => ({}) });
   methods.add(ActivityService, {
     setActivity: () => ({}),

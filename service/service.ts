@@ -1,5 +1,6 @@
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { botLayout } from "./bots/tokens";
 import { Clock } from "./core/clock";
 import { startDueWork } from "./core/due-work";
 import { Engine } from "./core/engine";
@@ -49,6 +50,7 @@ export async function startService(
 ): Promise<Service> {
   const engine = new Engine(options.data, new Clock(), [
     identityLayout,
+    botLayout,
     presenceLayout,
     previewLayout,
     handleLayout,
@@ -57,8 +59,8 @@ export async function startService(
     withdrawnLayout,
   ]);
   const media = new Media(engine, join(options.data, "media"));
-  const methods = makeMethods(engine, media);
   const tokens = new AccessTokens(engine);
+  const methods = makeMethods(engine, media, tokens);
   const identity = new Identity(engine, tokens, options);
   const hub = new SyncHub(engine);
   engine.hub = hub;

@@ -32,6 +32,13 @@ export function join(
   return participant;
 }
 
+/** Lets a person out of a group, channel or forum. */
+export function leave(tx: Transaction, chat: Chat, userId: string): void {
+  getOut(tx, chat, userId);
+  report(tx, chat, userId, { case: "memberLeft", value: {} });
+  tx.toChat(idText(chat.id), { case: "participantLeft", value: { userId: idOf(userId) } });
+}
+
 /** Refuses people who are in the chat already, or must stay out. */
 export function requireOutside(tx: Transaction, chat: Chat, userId: string): void {
   if (isMember(tx, chat, userId)) throw refuse("chat", "alreadyParticipant");
@@ -55,17 +62,14 @@ export const joiningMethods: Handlers<typeof ChatService> = {
   },
 
   leaveChat({ tx, me }, request) {
-    const chatId = idText(request.chatId);
-    const chat = requireMember(tx, chatId, me);
+    const chat = requireMember(tx, idText(request.chatId), me);
     if (chat.kind === ChatKind.DIRECT) {
       removeChat(tx, chat);
       return {};
     }
     if (!isCommunity(chat)) throw invalid("topics and saved messages can't be left");
     if (idText(chat.ownerUserId) === me) throw refuse("chat", "ownerImmutable");
-    getOut(tx, chat, me);
-    report(tx, chat, me, { case: "memberLeft", value: {} });
-    tx.toChat(chatId, { case: "participantLeft", value: { userId: idOf(me) } });
+    leave(tx, chat, me);
     return {};
   },
 };

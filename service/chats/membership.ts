@@ -70,8 +70,25 @@ export function startFollowing(tx: Transaction, chat: Chat, userId: string): voi
   if (readAll(ofCall)) tellReadState(tx, userId, ofCall);
 }
 
+/** What a bot has put into a chat goes with it: its commands, and its buttons beside the keyboard. */
+function takeBotAlong(tx: Transaction, chat: Chat, userId: string): void {
+  const { bots, replyKeyboards } = tx.tables;
+  const bot = bots.get(userId);
+  if (!bot) return;
+  const value = { botUserId: idOf(userId) };
+  if (bot.commands.length > 0) {
+    tx.toChat(idText(chat.id), { case: "botCommandsUpdated", value });
+  }
+  for (const id of withTopics(tx, chat).map((left) => idText(left.id))) {
+    if (idText(replyKeyboards.get(id)?.botUserId) !== userId) continue;
+    replyKeyboards.delete(id);
+    tx.toChat(id, { case: "replyKeyboardChanged", value });
+  }
+}
+
 /** Ends a membership: the chat, and a forum's topics before it, leave the person's devices. */
 export function getOut(tx: Transaction, chat: Chat, userId: string): void {
+  takeBotAlong(tx, chat, userId);
   tx.tables.participants.delete(idText(chat.id), userId);
   for (const left of withTopics(tx, chat).reverse()) stopFollowing(tx, left, userId);
 }

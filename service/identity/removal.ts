@@ -1,52 +1,19 @@
-import { create } from "@bufbuild/protobuf";
-import {
-  PrivacyAudience,
-  UserKind,
-  UserSchema,
-  UserSettingsSchema,
-} from "@proto/ulmera/v1/domain/user_pb";
+import { removeBot } from "../bots/removal";
 import type { DueJob } from "../core/due-work";
 import type { Engine } from "../core/engine";
-import { idOf } from "../core/ids";
+import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
-import { settleInvite } from "../invites/settle";
-import { endAt } from "../people/endings";
-import { releaseHandle } from "../people/handles";
-import { saveUser } from "../people/peers";
-import { withdrawFiles } from "../records/withdrawn-files";
+import { leaveNamelessRecord } from "../people/gone";
 import { removeFlowsOf } from "./security-flow/flow-store";
 import { endSessions } from "./sessions";
 
-const closed = PrivacyAudience.NOBODY;
-
-/** Only a nameless record stays of the person, under the messages that others keep. */
+/** A person's bots have nobody left who cares for them, and go first. */
 function removeAccount(tx: Transaction, id: string): void {
   const { tables, database } = tx;
   endSessions(tx, id);
-  for (const invite of tables.invites.where("sender = ? OR receiver = ?", id, id)) {
-    settleInvite(tx, invite);
-  }
-  for (const table of ["contacts", "blocks", "folders", "drafts", "scheduled", "notifications"]) {
-    tables[table as "contacts"].deleteWhere("user = ?", id);
-  }
-  tables.settings.put(
-    create(UserSettingsSchema, {
-      privacyDm: closed,
-      privacyCalls: closed,
-      privacyInvites: closed,
-      privacyPresence: closed,
-      privacyForwards: closed,
-    }),
-    id,
-  );
+  for (const bot of tables.bots.where("owner = ?", id)) removeBot(tx, idText(bot.user?.id));
   const user = tables.users.get(id);
-  if (user) {
-    releaseHandle(tx, user);
-    if (user.avatarFileId) withdrawFiles(tx, { fileIds: [user.avatarFileId] });
-  }
-  endAt(tx, id, "status", 0n);
-  endAt(tx, id, "presence", 0n);
-  saveUser(tx, create(UserSchema, { id: idOf(id), kind: UserKind.HUMAN, deleted: true }));
+  if (user) leaveNamelessRecord(tx, user);
   for (const sql of [
     "DELETE FROM accounts WHERE id = ?",
     "DELETE FROM devices WHERE account = ?",

@@ -46,7 +46,10 @@ export const sessionsOf = ({ database }: Reader, accountId: string): SessionRow[
   );
 
 /** Ends a session everywhere: its refresh token, its connections and the pages that show it. */
-export function endSession(tx: Transaction, { id, account }: SessionRow): void {
+export function endSession(
+  tx: Transaction,
+  { id, account }: Pick<SessionRow, "id" | "account">,
+): void {
   tx.database.run("DELETE FROM sessions WHERE id = ?", id);
   tx.database.run("INSERT INTO ended_sessions (id) VALUES (?)", id);
   tx.toUser(account, { case: "sessionRevoked", value: { sessionId: id } });

@@ -84,6 +84,30 @@ function tellWhomTheyCounted(tx: Transaction, chat: Chat, messages: readonly Mes
   }
 }
 
+/** Lets a message say something else. `origin`: the address by which its author came. */
+export function writeOver(
+  tx: Transaction,
+  chat: Chat,
+  message: Message,
+  shown: Pick<Message, "text" | "components">,
+  origin: string,
+): Message {
+  const timelineId = idText(message.timelineId);
+  const changed = { ...message, ...shown };
+  const edited: Message = {
+    ...changed,
+    contentKind: kindsOf(tx, changed)[0] ?? message.contentKind,
+    webPageId: previewOf(tx, timelineId, changed, origin),
+    editedAtMs: BigInt(tx.now),
+  };
+  tx.tables.messages.put(edited);
+  retellMessage(tx, edited);
+  if (idText(edited.webPageId) !== idText(message.webPageId)) forgetPage(tx, message);
+  tx.toTimeline(timelineId, { case: "messageEdited", value: { message: edited } });
+  correctNotifications(tx, chat, edited);
+  return edited;
+}
+
 export const changeMethods: Handlers<typeof TimelineService> = {
   editMessage({ tx, me, origin }, { timelineId: timeline, msgId, text, components }) {
     const timelineId = idText(timeline);
@@ -95,24 +119,12 @@ export const changeMethods: Handlers<typeof TimelineService> = {
       throw invalid("this kind of message stays as it is");
     }
     requireShort(text, longest.message);
-    const changed = { ...message, text };
-    const kinds = kindsOf(tx, changed);
+    const kinds = kindsOf(tx, { ...message, text });
     const before = kindsOf(tx, message);
     const added = kinds.filter((kind) => !before.includes(kind));
     requireAllowedKinds(tx, chat, timelineId, me, added);
-    const edited: Message = {
-      ...changed,
-      components: isBot(tx, me) ? components : [],
-      contentKind: kinds[0] ?? message.contentKind,
-      webPageId: previewOf(tx, timelineId, changed, origin),
-      editedAtMs: BigInt(tx.now),
-    };
-    tx.tables.messages.put(edited);
-    retellMessage(tx, edited);
-    if (idText(edited.webPageId) !== idText(message.webPageId)) forgetPage(tx, message);
-    tx.toTimeline(timelineId, { case: "messageEdited", value: { message: edited } });
-    correctNotifications(tx, chat, edited);
-    return { message: edited };
+    const shown = { text, components: isBot(tx, me) ? components : [] };
+    return { message: writeOver(tx, chat, message, shown, origin) };
   },
 
   deleteMessage({ tx, me }, request) {

@@ -1,4 +1,5 @@
 import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { interactionMethods } from "../bots/demo-bot";
 import type { Handlers } from "../core/methods";
 import { changeMethods } from "./change";
 import { forwardMethods } from "./forward";
@@ -9,13 +10,14 @@ import { reactionMethods } from "./reactions";
 import { readingMethods } from "./reading";
 import { scheduledMethods } from "./scheduled";
 import { searchMethods } from "./search";
-import { sendMethods } from "./send";
+import { sendingMethods } from "./sending";
 import { threadMethods } from "./threads";
 import { todoMethods } from "./todos";
 import { writingMethods } from "./writing";
 
 export const messageMethods: Handlers<typeof TimelineService>[] = [
-  sendMethods,
+  sendingMethods,
+  interactionMethods,
   forwardMethods,
   changeMethods,
   historyMethods,

@@ -2,6 +2,7 @@ import { create } from "@bufbuild/protobuf";
 import { type ScheduledMessage, ScheduledMessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { answerAsDemoBot } from "../bots/demo-bot";
 import type { DueJob } from "../core/due-work";
 import type { Engine } from "../core/engine";
 import { idOf, idText } from "../core/ids";
@@ -63,6 +64,7 @@ function sendScheduled(tx: Transaction, userId: string, scheduled: ScheduledMess
   const content = { ...scheduled, replyToMsgId };
   const message = sendMessage(tx, timelineId, sender, content, { randomId });
   remember(tx, userId, randomId, timelineId, [message]);
+  answerAsDemoBot(tx, message);
 }
 
 /** Sends messages when their time has come. */

@@ -2,22 +2,17 @@ import { create } from "@bufbuild/protobuf";
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import { ChatStreamEvent_ReplyKeyboardChangedSchema } from "@proto/ulmera/v1/events/events_pb";
-import type { SendMessageRequest, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
-import { chatOfTimeline } from "../chats/access";
+import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { idOf, idText } from "../core/ids";
-import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
-import { requireFiles } from "../records/file-refs";
-import { type Content, isBot, kindsOf, longest, requireShort } from "./content";
+import { type Content, kindsOf, longest, requireShort } from "./content";
 import { requireMessage } from "./find";
 import { previewOf } from "./link-previews";
-import { requireMaySend, requirePatience } from "./may-send";
+import { requireMaySend } from "./may-send";
 import { notifyOfMessage } from "./message-notifications";
 import { requireValidPoll, startPoll } from "./polls";
 import { postMessage } from "./post";
-import { madeBefore, remember } from "./repeats";
-import { openTarget } from "./targets";
 import { recountThread } from "./threads";
 import { requireValidTodo, startTodo } from "./todos";
 
@@ -78,7 +73,7 @@ export function sendMessage(
 }
 
 /** A bot's buttons stay in the chat until it sends others. A keyboard without any takes them away. */
-function setReplyKeyboard(
+export function setReplyKeyboard(
   tx: Transaction,
   chat: Chat,
   botId: string,
@@ -94,22 +89,3 @@ function setReplyKeyboard(
   else tx.tables.replyKeyboards.put(change, chatId);
   tx.toChat(chatId, { case: "replyKeyboardChanged", value: change });
 }
-
-export const sendMethods: Handlers<typeof TimelineService> = {
-  sendMessage({ tx, me, origin }, request) {
-    const { randomId, target, replyKeyboard } = request;
-    const made = madeBefore(tx, me, request);
-    if (made) return { message: made.messages[0], createdChat: made.createdChat };
-    const { timelineId, createdChat } = openTarget(tx, me, target);
-    const content = { ...request, fileIds: requireFiles(tx, request.files) };
-    const { components, isCallPanel } = request;
-    const further = isBot(tx, me) ? { randomId, components, isCallPanel } : { randomId };
-    const message = sendMessage(tx, timelineId, { userId: me, origin }, content, further);
-    requirePatience(tx, timelineId, me, 1);
-    if (replyKeyboard && isBot(tx, me)) {
-      setReplyKeyboard(tx, chatOfTimeline(tx, timelineId), me, replyKeyboard);
-    }
-    remember(tx, me, randomId, timelineId, [message]);
-    return { message, createdChat };
-  },
-};

@@ -10,8 +10,8 @@ import { endAt } from "./endings";
 import { changeHandle, judgeHandle } from "./handles";
 import { requireMe, saveUser } from "./peers";
 
-const NAME = 64;
-const BIO = 140;
+export const NAME = 64;
+export const BIO = 140;
 const STATUS = 64;
 /** An emoji may consist of several characters. */
 const EMOJI = 16;

@@ -32,6 +32,7 @@ import {
   UserSettingsSchema,
 } from "@proto/ulmera/v1/domain/user_pb";
 import { ChatStreamEvent_ReplyKeyboardChangedSchema } from "@proto/ulmera/v1/events/events_pb";
+import { BotSchema } from "@proto/ulmera/v1/rpc/bot_pb";
 import type { Database } from "../core/database";
 import { idText } from "../core/ids";
 import { RecordTable, type TableShape } from "../core/record-table";
@@ -62,6 +63,18 @@ const shapes = {
     schema: UserSettingsSchema,
     key: 1,
     columns: { user: owner },
+  }),
+  /** Without their users. owner: whoever made the bot. */
+  bots: define({
+    name: "bots",
+    schema: BotSchema,
+    key: 1,
+    columns: {
+      id: (bot) => idText(bot.user?.id),
+      owner,
+      created: (bot) => bot.createdAtMs,
+    },
+    indexes: ["owner"],
   }),
   contacts: define({
     name: "contacts",

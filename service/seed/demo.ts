@@ -7,6 +7,7 @@ import { introduceCast, makeCast } from "./cast";
 import { arrangeDesk } from "./chats/annas-desk";
 import { tellDirectChats } from "./chats/direct";
 import { tellEverydayChats } from "./chats/everyday";
+import { tellLamplighter } from "./chats/lamplighter";
 import { TICKETS, tellLaunch } from "./chats/launch";
 import { tellPublicChats } from "./chats/public-chats";
 import { tellStudioNotes } from "./chats/studio-notes";
@@ -28,6 +29,7 @@ export async function tellDemo({ engine, methods, media }: Ground): Promise<void
   const everyday = tellEverydayChats(world);
   const direct = tellDirectChats(world);
   tellPublicChats(world);
+  tellLamplighter(engine, world);
   arrangeDesk(world, { launch, studio: post.talk, workshop, ...everyday, ...direct });
   closeAccount(engine, world);
   showCard(engine, media.shelf, world);

@@ -92,6 +92,18 @@ test("notifications of every kind wait for Anna", async () => {
   expect(invites.sort()).toEqual(["chatInvite", "chatJoinRequest", "dmRequest"]);
 });
 
+test("Anna's bot shows its controls and its keyboard", async () => {
+  const [bot] = (await as("anna").bot.listMyBots({})).bots;
+  const { chat } = await as("anna").invite.requestDm({ userId: bot?.user?.id });
+  const { timelineId, id: chatId } = chat ?? {};
+  const { messages } = await as("anna").timeline.getHistory({ timelineId, direction: 1 });
+  const controls = messages.flatMap(({ components }) =>
+    components.flatMap((row) => row.components),
+  );
+  expect([...new Set(controls.map(({ kind }) => kind.case))]).toEqual(["button", "select"]);
+  expect((await as("anna").sync.getChatState({ chatId })).replyKeyboard?.rows).toHaveLength(2);
+});
+
 test("the long chat has no holes, and its replies lead far back", async () => {
   const { timelineId } = await chatOf("anna", "Neighbours");
   const { messages } = await as("anna").timeline.getHistory({

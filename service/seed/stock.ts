@@ -20,6 +20,7 @@ const avatars = {
     emily: { view: "leaves", colors: fern, seed: 5 },
     marina: { view: "hills", colors: warm, seed: 1 },
     vera: { view: "roofs", colors: plum, seed: 6 },
+    lamplighter: { view: "lamps", colors: ["#0c1226", "#3a2f4f", "#ffd27a", "#070a15"], seed: 7 },
     grace: { view: "hills", colors: ["#cfe3d0", "#f4f1de", "#7aa179", "#3c6e4f"], seed: 21 },
     nina: { view: "leaves", colors: ["#5a2a1b", "#8a4023", "#f2b263", "#d9772b"], seed: 12 },
   },

@@ -1,6 +1,7 @@
 import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import type { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { chatStream, type StreamRef, timelineStream, toStreamKey } from "@/wire/ids";
+import { commandsIn } from "../bots/commands";
 import { memberOf, requireMember, requireReader, rightsOf, rootOf } from "../chats/access";
 import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
@@ -34,6 +35,8 @@ export function syncMethods({ database, log }: Engine): Handlers<typeof SyncServ
         me: memberOf(tx, chat, me),
         participantsCount: tables.participants.count("chat = ?", root),
         roles: tables.roles.where("chat = ? ORDER BY id", root),
+        // Those of a topic's forum count there as well, and clients know them from the forum.
+        botCommands: chat.parentChatId ? [] : commandsIn(tx, chat),
         replyKeyboardBotId: keyboard?.botUserId,
         replyKeyboard: keyboard?.keyboard,
         call: tables.calls.get(idText(chat.callId)),

@@ -1,0 +1,30 @@
+import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { answerAsDemoBot } from "../bots/demo-bot";
+import { chatOfTimeline } from "../chats/access";
+import type { Handlers } from "../core/methods";
+import { requireFiles } from "../records/file-refs";
+import { isBot } from "./content";
+import { requirePatience } from "./may-send";
+import { madeBefore, remember } from "./repeats";
+import { sendMessage, setReplyKeyboard } from "./send";
+import { openTarget } from "./targets";
+
+export const sendingMethods: Handlers<typeof TimelineService> = {
+  sendMessage({ tx, me, origin }, request) {
+    const { randomId, target, replyKeyboard } = request;
+    const made = madeBefore(tx, me, request);
+    if (made) return { message: made.messages[0], createdChat: made.createdChat };
+    const { timelineId, createdChat } = openTarget(tx, me, target);
+    const content = { ...request, fileIds: requireFiles(tx, request.files) };
+    const { components, isCallPanel } = request;
+    const further = isBot(tx, me) ? { randomId, components, isCallPanel } : { randomId };
+    const message = sendMessage(tx, timelineId, { userId: me, origin }, content, further);
+    requirePatience(tx, timelineId, me, 1);
+    if (replyKeyboard && isBot(tx, me)) {
+      setReplyKeyboard(tx, chatOfTimeline(tx, timelineId), me, replyKeyboard);
+    }
+    remember(tx, me, randomId, timelineId, [message]);
+    answerAsDemoBot(tx, message);
+    return { message, createdChat };
+  },
+};
