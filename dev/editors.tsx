@@ -8,6 +8,7 @@ import { installTheme } from "@/ui/theme/theme";
 import { Create } from "./editors/Create";
 import { Images } from "./editors/Images";
 import { Recorders } from "./editors/Recorders";
+import { Videos } from "./editors/Videos";
 import { KitBar } from "./kit/KitBar";
 
 // What the composer opens, each with what it hands back.
@@ -19,6 +20,7 @@ createRoot(document.getElementById("root") as HTMLElement).render(
         <KitBar />
         <main className="mx-auto max-w-310 px-4 pb-16 sm:px-10">
           <Images />
+          <Videos />
           <Recorders />
           <Create />
         </main>

@@ -301,3 +301,61 @@ test("only a moment that is still to come can be chosen", async ({ browser }) =>
   await expect(dialog).toBeHidden();
   await expect(page.getByRole("status")).toHaveText(new Date(2027, 2, 10, 9, 10).toISOString());
 });
+
+/** What microphone and camera give within two seconds, as a file. */
+const recordClip = async (page: Page) => ({
+  name: "clip.webm",
+  mimeType: "video/webm",
+  buffer: Buffer.from(
+    await page.evaluate(async () => {
+      const video = { width: 320, height: 240 };
+      const stream = await navigator.mediaDevices.getUserMedia({ audio: true, video });
+      const recorder = new MediaRecorder(stream, { mimeType: "video/webm" });
+      const recorded = new Promise<Blob>((resolve) => {
+        recorder.ondataavailable = ({ data }) => resolve(data);
+      });
+      recorder.start();
+      await new Promise((resolve) => setTimeout(resolve, 2000));
+      recorder.stop();
+      return [...new Uint8Array(await (await recorded).arrayBuffer())];
+    }),
+  ),
+});
+
+test("a video is cut and muted, and left alone when nothing was changed", async ({ browser }) => {
+  test.slow();
+  const page = await openEditors(browser);
+  const clip = await recordClip(page);
+  const dialog = page.getByRole("dialog");
+  const result = page.locator('[aria-label^="clip."]');
+  const seconds = async () =>
+    Number(/ (\S+) s$/.exec((await result.getAttribute("aria-label")) ?? "")?.[1]);
+  /** Whether the result has sound: an MP4 names the kind of each of its tracks. */
+  const hasSound = () =>
+    result.evaluate(async (video: HTMLVideoElement) =>
+      (await (await fetch(video.src)).text()).includes("soun"),
+    );
+  const edit = async (change: () => Promise<void>) => {
+    await page.getByLabel("Edit a video").setInputFiles(clip);
+    await expect(button(page, "Done")).toBeEnabled();
+    await change();
+    await button(page, "Done").click();
+    await expect(dialog).toBeHidden({ timeout: 60_000 });
+  };
+  await edit(async () => {});
+  await expect(result).toHaveAccessibleName(/^clip.webm/);
+  const whole = await seconds();
+
+  await edit(async () => {
+    const start = dialog.getByRole("slider", { name: "≥" });
+    for (let step = 0; step < 9; step++) await start.press("ArrowRight");
+  });
+  await expect(result).toHaveAccessibleName(/^clip.mp4/);
+  expect(await seconds()).toBeCloseTo(whole - 0.9, 0);
+  expect(await seconds()).toBeLessThan(whole);
+  expect(await hasSound()).toBe(true);
+
+  await edit(() => button(page, "Mute").click());
+  expect(await seconds()).toBe(whole);
+  expect(await hasSound()).toBe(false);
+});

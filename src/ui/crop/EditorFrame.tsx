@@ -14,6 +14,8 @@ type Props = {
   /** Names the editor for who can't see it. */
   title: string;
   isBusy: boolean;
+  /** Nothing cancels for now. */
+  isLocked?: boolean;
   /** Stands in the middle of the upper bar. */
   middle?: ReactNode;
   onCancel: () => void;
@@ -22,11 +24,14 @@ type Props = {
 };
 
 /** A full-screen editor above everything else. Back, Escape and a press beside it cancel. */
-export function EditorFrame({ title, onCancel, ...props }: Props) {
+export function EditorFrame({ title, isLocked = false, onCancel, ...props }: Props) {
   const level = useOverlayLevel("editor");
-  useHistoryLayer(true, onCancel);
+  const cancel = () => {
+    if (!isLocked) onCancel();
+  };
+  useHistoryLayer(true, cancel);
   return (
-    <Dialog.Root open onOpenChange={onCancel}>
+    <Dialog.Root open onOpenChange={cancel}>
       <Dialog.Portal>
         <Dialog.Overlay
           style={{ zIndex: level }}
@@ -49,7 +54,13 @@ export function EditorFrame({ title, onCancel, ...props }: Props) {
           onClick={(event) => event.stopPropagation()}
           onContextMenu={(event) => event.stopPropagation()}
         >
-          <EditorPanel level={level} title={title} onCancel={onCancel} {...props} />
+          <EditorPanel
+            level={level}
+            title={title}
+            isLocked={isLocked}
+            onCancel={cancel}
+            {...props}
+          />
         </Dialog.Content>
       </Dialog.Portal>
     </Dialog.Root>
@@ -70,6 +81,7 @@ function EditorPanel({
   level,
   title,
   isBusy,
+  isLocked,
   middle,
   onCancel,
   onDone,
@@ -93,7 +105,12 @@ function EditorPanel({
       <OverlayLayer level={level}>
         <Dialog.Title className="sr-only">{title}</Dialog.Title>
         <header className="grid h-14 shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-3">
-          <Button variant="ghost" className="justify-self-start" onClick={onCancel}>
+          <Button
+            variant="ghost"
+            disabled={isLocked}
+            className="justify-self-start"
+            onClick={onCancel}
+          >
             <X />
             {/* Beside something else a phone has no room for the word. */}
             <span className={cn(middle && "max-sm:sr-only")}>

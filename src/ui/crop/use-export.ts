@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 
 /**
- * Hands the finished file of an editor to `onSave`. After a failure the editor stays open with all
- * that was set, for another try; a file that comes after the editor was left is dropped.
+ * Hands what an editor has made to `onSave`. After a failure the editor stays open with all that
+ * was set, for another try; a result that comes after the editor was left is dropped.
  */
-export function useExport(onSave: (file: File) => void) {
+export function useExport<Result>(onSave: (result: Result) => void, onFail?: () => void) {
   const [isBusy, setBusy] = useState(false);
   const isOpen = useRef(false);
   useEffect(() => {
@@ -13,13 +13,13 @@ export function useExport(onSave: (file: File) => void) {
       isOpen.current = false;
     };
   }, []);
-  const save = async (render: () => Promise<File>) => {
+  const save = async (render: () => Promise<Result>) => {
     setBusy(true);
     try {
-      const file = await render();
-      if (isOpen.current) onSave(file);
+      const result = await render();
+      if (isOpen.current) onSave(result);
     } catch {
-      // Nothing to tell: the picture still stands there, and "Done" can be pressed again.
+      onFail?.();
     } finally {
       setBusy(false);
     }
