@@ -6,6 +6,8 @@ import { defineConfig } from "vitest/config";
 import manifest from "./package.json" with { type: "json" };
 import { firstPaint } from "./scripts/first-paint.ts";
 import { pagePolicy } from "./scripts/page-policy.ts";
+import { serviceWorker } from "./scripts/service-worker.ts";
+import { startImages } from "./scripts/start-images.ts";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -34,7 +36,15 @@ export const alias = {
 export default defineConfig({
   // Relative addresses: the desktop window loads the page from a file.
   base: "./",
-  plugins: [react(), tailwindcss(), firstPaint(), pagePolicy()],
+  plugins: [
+    react(),
+    tailwindcss(),
+    firstPaint(),
+    startImages(),
+    // Last: they look at the finished page.
+    pagePolicy(),
+    serviceWorker(),
+  ],
   resolve: { alias },
   define: {
     __APP_VERSION__: JSON.stringify(manifest.version),

@@ -20,8 +20,8 @@ import { type Failure, TestGate } from "./rpc/test-gate";
 import { type Service, startService } from "./service";
 
 export type TestServiceOptions = Partial<ServiceOptions> & {
-  /** The folder of built pages below `dist`: the product or the development pages. */
-  pages?: "page" | "dev";
+  /** The folder of built pages below `dist`: the product, the development pages or a copy. */
+  pages?: "page" | "dev" | (string & {});
 };
 
 export type TestUser = SignedInPerson & { name: string; handle: string };

@@ -1,0 +1,63 @@
+import { appendFileSync, cpSync, rmSync } from "node:fs";
+import { fileURLToPath } from "node:url";
+import { expect, type Page } from "@playwright/test";
+import { startTestService, type TestService } from "../service/testing";
+import { test } from "./testing/test";
+
+test.use({ serviceWorkers: "allow", locale: "en" });
+
+const dist = (folder: string) => fileURLToPath(new URL(`../dist/${folder}`, import.meta.url));
+const copy = "page-that-changes";
+
+let service: TestService;
+test.beforeEach(async () => {
+  cpSync(dist("page"), dist(copy), { recursive: true });
+  service = await startTestService({ pages: copy });
+});
+test.afterEach(async () => {
+  await service.stop();
+  rmSync(dist(copy), { recursive: true });
+});
+
+const whenKept = (page: Page) =>
+  page.evaluate(async () => {
+    await navigator.serviceWorker.ready;
+  });
+
+/** The browser shows another tab, or this one again. */
+const turnAway = (page: Page, visibility: DocumentVisibilityState) =>
+  page.evaluate((state) => {
+    Object.defineProperty(document, "visibilityState", { value: state, configurable: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, visibility);
+
+test("the page opens without a connection, and renews itself only while nobody looks", async ({
+  page,
+}) => {
+  const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
+  await page.goto(service.url);
+  await page.getByLabel("Email").fill(anna.email);
+  await page.getByLabel("Password", { exact: true }).fill(anna.password);
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("Anna Lind")).toBeVisible();
+  await whenKept(page);
+
+  await service.kill();
+  await page.reload();
+  await expect(page.getByText("Anna Lind")).toBeVisible();
+  await service.start();
+
+  appendFileSync(`${dist(copy)}/sw.js`, "// newer");
+  await page.evaluate(async () => {
+    const registration = await navigator.serviceWorker.ready;
+    await registration.update();
+    Object.assign(window, { isOldPage: true });
+  });
+  const isWaiting = () =>
+    page.evaluate(async () => (await navigator.serviceWorker.ready).waiting !== null);
+  await expect.poll(isWaiting).toBe(true);
+  expect(await page.evaluate(() => "isOldPage" in window)).toBe(true);
+  await turnAway(page, "hidden");
+  await expect.poll(() => page.evaluate(() => "isOldPage" in window).catch(() => true)).toBe(false);
+  await expect(page.getByText("Anna Lind")).toBeVisible();
+});

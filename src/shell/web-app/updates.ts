@@ -1,0 +1,69 @@
+import { hasDesktopBridge } from "@/lib/desktop";
+import { pageLog } from "@/telemetry/page-log";
+import { activeCallSessionStore } from "../call-session";
+
+/** A new version comes while nobody looks, and never into a call. */
+export const pwaUpdateDecision = (
+  isPending: boolean,
+  isInCall: boolean,
+  visibility: DocumentVisibilityState,
+): "apply" | "wait" => (isPending && !isInCall && visibility === "hidden" ? "apply" : "wait");
+
+/** Pages stay open for weeks: the browser by itself looks for a new version only when one opens. */
+const leastBetweenChecksMs = 60 * 60 * 1000;
+
+/** The worker of a newer version, ready to take over. */
+let waiting: ServiceWorker | null = null;
+
+/** Lets the newer version take over. The page loads anew as soon as it has. */
+export function activateNewVersion(): void {
+  const worker = waiting;
+  if (!worker) return;
+  waiting = null;
+  navigator.serviceWorker.addEventListener("controllerchange", () => location.reload(), {
+    once: true,
+  });
+  worker.postMessage({ type: "SKIP_WAITING" });
+}
+
+function applyWhenUnseen(): void {
+  const isInCall = activeCallSessionStore.get() !== null;
+  if (pwaUpdateDecision(waiting !== null, isInCall, document.visibilityState) === "wait") return;
+  pageLog("pwa", "info", "[pwa] applying pending update in background");
+  activateNewVersion();
+}
+
+function follow(registration: ServiceWorkerRegistration): void {
+  const offer = (worker: ServiceWorker | null) => {
+    // The first version of all has nobody to take over from.
+    if (!worker || !navigator.serviceWorker.controller) return;
+    waiting = worker;
+    applyWhenUnseen();
+  };
+  offer(registration.waiting);
+  registration.addEventListener("updatefound", () => {
+    const { installing } = registration;
+    installing?.addEventListener("statechange", () => {
+      if (installing.state === "installed") offer(installing);
+    });
+  });
+  let lastCheck = Date.now();
+  document.addEventListener("visibilitychange", () => {
+    applyWhenUnseen();
+    if (Date.now() - lastCheck < leastBetweenChecksMs) return;
+    lastCheck = Date.now();
+    // Without a connection there is nothing new.
+    registration.update().catch(() => {});
+  });
+}
+
+/** Lets the page open without a connection, and bring itself up to date. */
+export async function registerServiceWorker(): Promise<void> {
+  if (!isSecureContext || !("serviceWorker" in navigator) || hasDesktopBridge) return;
+  if (import.meta.env.DEV) return;
+  try {
+    follow(await navigator.serviceWorker.register("./sw.js", { updateViaCache: "none" }));
+  } catch (error) {
+    pageLog("pwa", "warn", "[pwa] service worker registration failed", { error: String(error) });
+  }
+}
