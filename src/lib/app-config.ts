@@ -4,6 +4,8 @@ export type AppConfig = {
   ulmera: { wsUrl: string };
   /** Base of share links. */
   web: { baseUrl: string };
+  /** Where the installers of the desktop app lie. Without it none are offered. */
+  releases: { baseUrl: string };
   telemetry: { enabled: boolean; endpoint: string };
   /** The edition, until the public configuration names it. */
   mode: "b2b" | "b2c";
@@ -21,6 +23,7 @@ export const appConfig: AppConfig = {
   },
   ulmera: { wsUrl: env.VITE_WS_URL ?? "/ws" },
   web: { baseUrl: env.VITE_WEB_BASE_URL ?? globalThis.location?.origin ?? "" },
+  releases: { baseUrl: env.VITE_RELEASES_BASE_URL ?? "" },
   telemetry: {
     enabled: env.VITE_TELEMETRY_ENABLED === "true",
     endpoint: env.VITE_TELEMETRY_ENDPOINT ?? "",

@@ -3,6 +3,7 @@ import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { translate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
 import { pageLog } from "@/telemetry/page-log";
+import { reloadNewest } from "./web-app/updates";
 
 /**
  * The code of a page gets stale when a newer build replaces its files: parts that load on first use
@@ -86,7 +87,7 @@ export async function recoverStaleChunk(): Promise<StaleCodeAction> {
   }
   if (action !== "reload") return action;
   if (!markReload()) return "ignore";
-  setTimeout(() => location.reload(), reloadDelayMs);
+  setTimeout(reloadNewest, reloadDelayMs);
   return "reload";
 }
 

@@ -1,6 +1,6 @@
+import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { pageLog } from "@/telemetry/page-log";
-import { activeCallSessionStore } from "../call-session";
 
 /** A new version comes while nobody looks, and never into a call. */
 export const pwaUpdateDecision = (
@@ -15,10 +15,13 @@ const leastBetweenChecksMs = 60 * 60 * 1000;
 /** The worker of a newer version, ready to take over. */
 let waiting: ServiceWorker | null = null;
 
-/** Lets the newer version take over. The page loads anew as soon as it has. */
-export function activateNewVersion(): void {
+/** Loads the page anew, in its newest version: one that waits takes over first. */
+export function reloadNewest(): void {
   const worker = waiting;
-  if (!worker) return;
+  if (!worker) {
+    location.reload();
+    return;
+  }
   waiting = null;
   navigator.serviceWorker.addEventListener("controllerchange", () => location.reload(), {
     once: true,
@@ -30,7 +33,7 @@ function applyWhenUnseen(): void {
   const isInCall = activeCallSessionStore.get() !== null;
   if (pwaUpdateDecision(waiting !== null, isInCall, document.visibilityState) === "wait") return;
   pageLog("pwa", "info", "[pwa] applying pending update in background");
-  activateNewVersion();
+  reloadNewest();
 }
 
 function follow(registration: ServiceWorkerRegistration): void {

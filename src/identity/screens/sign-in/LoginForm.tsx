@@ -10,6 +10,7 @@ import { authRedirectUrl } from "@/identity/auth-urls";
 import type { AuthFlowStart } from "@/identity/flows/auth-flow";
 import { iamClient } from "@/identity/identity";
 import { Button } from "@/ui/controls/Button";
+import { DownloadAppButtons } from "@/widgets/install-app/DownloadAppButtons";
 import { AuthPageShell } from "../frame/AuthPageShell";
 import { FlowErrorText } from "../frame/FlowErrorText";
 import { FormField } from "../frame/FormField";
@@ -94,6 +95,7 @@ export function LoginForm({ enabled, registration }: Props) {
           <Button type="submit" size="lg" loading={isBusy}>
             {translate(isByPassword ? "ulmera.auth.login.submit" : "ulmera.auth.login.sendCode")}
           </Button>
+          <DownloadAppButtons size="lg" stretch />
           <OtherMethods methods={methods.filter((other) => other !== method)} onChoose={choose} />
           {registration !== "closed" && <RegisterLine mode={registration} />}
         </>
