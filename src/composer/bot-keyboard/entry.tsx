@@ -1,0 +1,2 @@
+export { BotKeyboardRows, BotKeyboardToggle } from "./BotKeyboard";
+export { useBotKeyboard } from "./use-bot-keyboard";
