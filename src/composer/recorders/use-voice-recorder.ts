@@ -15,7 +15,7 @@ export function useVoiceRecorder({ owner, onRecorded }: Options) {
   const [durationMs, setDurationMs] = useState<number | null>(null);
   const recording = useRef<VoiceRecording | null>(null);
   /** An element that shows with a ring how loud it is. */
-  const ringRef = useRef<HTMLElement | null>(null);
+  const ringRef = useRef<HTMLButtonElement>(null);
   const newest = useRef(onRecorded);
   useEffect(() => {
     newest.current = onRecorded;

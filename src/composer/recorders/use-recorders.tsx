@@ -1,0 +1,144 @@
+import { SendHorizontal, Square } from "lucide-react";
+import { useRef, useState } from "react";
+import { type UlmeraClient, ulmera } from "@/client/current-client";
+import type { ChatCapabilities } from "@/derived/messages/capabilities";
+import { perClient } from "@/derived/per-client";
+import { useTranslate } from "@/i18n/i18n";
+import { useRow } from "@/lib/store/hooks";
+import { TableStore } from "@/lib/store/table-store";
+import { IconButton } from "@/ui/controls/IconButton";
+import { RecordButton, type RecordMode } from "./RecordButton";
+import { type RecordingTarget, sendVideoNote, sendVoiceMessage } from "./send-recording";
+import { useVoiceRecorder } from "./use-voice-recorder";
+import { type VideoNoteControl, VideoNoteRecorder } from "./VideoNoteRecorder";
+import { VoicePreview } from "./VoicePreview";
+import { VoiceRecordingIndicator } from "./VoiceRecordingIndicator";
+import type { VideoNote } from "./video-note-recording";
+import type { VoiceDraft } from "./voice-recording";
+
+/** Recordings that wait to be sent, by the place that they were made for. */
+const draftsOf = perClient(() => new TableStore<VoiceDraft>());
+
+function dropDraft(client: UlmeraClient, place: string): void {
+  const drafts = draftsOf(client);
+  const draft = drafts.get(place);
+  drafts.delKey(place);
+  if (draft) URL.revokeObjectURL(draft.url);
+}
+
+type Options = {
+  /** What a recording is made for; never sent to another. */
+  place: string;
+  caps: Pick<ChatCapabilities, "canVoice" | "canVideoNote">;
+  /** The user writes or edits: recordings wait until they are done. */
+  isWriting: boolean;
+  hasAttachments: boolean;
+  /** Where a recording goes, with what it answers by then. */
+  target: () => RecordingTarget;
+  /** It is on its way: the reply is answered. */
+  onSent: () => void;
+};
+
+/** Voice messages and round videos of a composer, from the button to the sent message. */
+export function useRecorders({ place, caps, isWriting, hasAttachments, target, onSent }: Options) {
+  const client = ulmera();
+  const translate = useTranslate();
+  const drafts = draftsOf(client);
+  const draft = useRow(drafts, place);
+  const [mode, setMode] = useState<RecordMode>("voice");
+  /** What the round video is made for that is being recorded. */
+  const [filmedFor, setFilmedFor] = useState<{ place: string; target: RecordingTarget } | null>(
+    null,
+  );
+  const film = useRef<VideoNoteControl>(null);
+  const voice = useVoiceRecorder({
+    owner: isWriting ? "" : place,
+    onRecorded: (owner, recorded) => {
+      dropDraft(client, owner);
+      drafts.setKey(owner, recorded);
+    },
+  });
+
+  const sendDraft = (waiting: VoiceDraft) => {
+    drafts.delKey(place);
+    void sendVoiceMessage(client, waiting, target()).then((isSent) => {
+      if (isSent) return;
+      // Back to where it was made, unless the next one waits there already.
+      if (drafts.get(place)) URL.revokeObjectURL(waiting.url);
+      else drafts.setKey(place, waiting);
+    });
+    onSent();
+  };
+
+  const sendNote = (note: VideoNote) => {
+    if (filmedFor) void sendVideoNote(client, note, filmedFor.target);
+    if (filmedFor?.place === place) onSent();
+    setFilmedFor(null);
+  };
+
+  const overlay = filmedFor && (
+    <VideoNoteRecorder
+      controlRef={film}
+      onCancel={() => setFilmedFor(null)}
+      onRecorded={sendNote}
+    />
+  );
+  const solidButton = {
+    variant: "solid" as const,
+    shape: "lg" as const,
+    "aria-label": translate("ulmera.middle.composer.send"),
+  };
+
+  if (voice.isRecording) {
+    return {
+      overlay,
+      strip: <VoiceRecordingIndicator durationMs={voice.durationMs} onCancel={voice.cancel} />,
+      button: (
+        <IconButton
+          // Another button than the one that sends: a key held down must not press both.
+          key="stop"
+          {...solidButton}
+          ref={voice.ringRef}
+          icon={<Square className="size-4 animate-pulse fill-current" />}
+          onClick={voice.stop}
+        />
+      ),
+    };
+  }
+  if (draft && !isWriting) {
+    return {
+      overlay,
+      strip: (
+        <VoicePreview
+          {...draft}
+          onDelete={() => dropDraft(client, place)}
+          onRerecord={() => {
+            dropDraft(client, place);
+            voice.start();
+          }}
+        />
+      ),
+      button: (
+        <IconButton {...solidButton} icon={<SendHorizontal />} onClick={() => sendDraft(draft)} />
+      ),
+    };
+  }
+  const canRecord = caps.canVoice && !isWriting && !hasAttachments;
+  return {
+    overlay,
+    /** Stands in the place of the input. */
+    strip: null,
+    /** Stands in the place of the button that sends what is written. */
+    button: canRecord && (
+      <RecordButton
+        mode={mode}
+        onModeChange={setMode}
+        {...caps}
+        onStart={() =>
+          mode === "voice" ? voice.start() : setFilmedFor({ place, target: target() })
+        }
+        onRelease={() => (mode === "voice" ? voice.stop() : film.current?.stop(true))}
+      />
+    ),
+  };
+}
