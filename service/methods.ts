@@ -16,6 +16,7 @@ import { botMethods } from "./bots/bots";
 import { chatMethods } from "./chats/methods";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
+import { eventMethods } from "./events/events";
 import type { AccessTokens } from "./identity/tokens";
 import { inviteMethods } from "./invites/methods";
 import type { Media } from "./media/media";
@@ -34,10 +35,10 @@ export function makeMethods(engine: Engine, media: Media, tokens: AccessTokens):
   methods.add(InviteService, ...inviteMethods);
   methods.add(NotificationService, notificationMethods);
   methods.add(BotService, botMethods(tokens));
+  methods.add(EventService, eventMethods);
   methods.add(MediaService, media.methods);
   methods.add(DeviceService, { setPushToken: () => ({}) });
   // The client asks these by itself at its start: empty answers until they are built.
-  methods.add(EventService, { listChatEvents: () => ({}), getAgenda: () => ({}) });
   methods.add(NewsService, { listNews: () => ({}) });
   methods.add(ActivityService, {
     setActivity: () => ({}),

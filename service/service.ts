@@ -5,6 +5,7 @@ import { Clock } from "./core/clock";
 import { startDueWork } from "./core/due-work";
 import { Engine } from "./core/engine";
 import type { MethodTable } from "./core/methods";
+import { reminderLayout, reminders } from "./events/reminders";
 import { servePage } from "./http/page";
 import { createHttpServer } from "./http/server";
 import { acceptTelemetry } from "./http/telemetry";
@@ -51,6 +52,7 @@ export async function startService(
   const engine = new Engine(options.data, new Clock(), [
     identityLayout,
     botLayout,
+    reminderLayout,
     presenceLayout,
     previewLayout,
     handleLayout,
@@ -89,6 +91,7 @@ export async function startService(
     inviteExpiry(engine),
     media.job,
     accountRemovals(engine),
+    reminders(engine),
   ]);
   return {
     url: `http://${options.host}:${port}/`,

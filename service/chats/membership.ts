@@ -11,6 +11,7 @@ import { TimelineSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { chatStream, type StreamRef, timelineStream } from "@/wire/ids";
 import { idOf, idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
+import { withdrawAnswers } from "../events/answers";
 import { settleDmRequests } from "../invites/settle";
 import { moveMark, tellReadState } from "../messages/read-state";
 
@@ -89,6 +90,7 @@ function takeBotAlong(tx: Transaction, chat: Chat, userId: string): void {
 /** Ends a membership: the chat, and a forum's topics before it, leave the person's devices. */
 export function getOut(tx: Transaction, chat: Chat, userId: string): void {
   takeBotAlong(tx, chat, userId);
+  for (const left of withTopics(tx, chat)) withdrawAnswers(tx, left, userId);
   tx.tables.participants.delete(idText(chat.id), userId);
   for (const left of withTopics(tx, chat).reverse()) stopFollowing(tx, left, userId);
 }

@@ -1,6 +1,7 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
+import { removeEventsOf } from "../events/events";
 import { settleInvite } from "../invites/settle";
 import { forgetNotificationsOf } from "../messages/message-notifications";
 import { releaseHandle } from "../people/handles";
@@ -22,6 +23,7 @@ function forgetChat(tx: Transaction, chat: Chat): void {
   const { tables } = tx;
   const chatId = idText(chat.id);
   for (const invite of tables.invites.where("chat = ?", chatId)) settleInvite(tx, invite);
+  removeEventsOf(tx, chatId);
   releaseHandle(tx, chat);
   forgetNotificationsOf(tx, chatId);
   tx.forgetStreams(streamsOf(tx, chat));

@@ -2,7 +2,7 @@ import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
-import { forgetInvite } from "../notifications/notify";
+import { forgetNotificationsAbout } from "../notifications/notify";
 
 /** Links and join requests are the business of those who manage a chat's invites, nobody else's. */
 export const forManagers = { needs: ChatPermission.MANAGE_INVITES };
@@ -21,7 +21,7 @@ export function settleInvite(tx: Transaction, invite: Invite): void {
     const chatId = idText(kind.value.chatId);
     tx.toChat(chatId, { case: "inviteRemoved", value: { inviteId } }, forManagers);
   }
-  forgetInvite(tx, idText(inviteId));
+  forgetNotificationsAbout(tx, "invite", idText(inviteId));
 }
 
 /** Who sent an invitation or request, and to whom. */

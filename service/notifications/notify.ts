@@ -34,11 +34,15 @@ export function removeNotifications(tx: Transaction, userId: string, ids: readon
   tx.toUser(userId, { case: "notificationsRemoved", value: { ids: idsOf(removed) } });
 }
 
-/** Takes an invitation or request that is settled out of everybody's bell. */
-export function forgetInvite(tx: Transaction, inviteId: string): void {
+/** Takes what is settled or gone out of everybody's bell: an invitation or request, or an event. */
+export function forgetNotificationsAbout(
+  tx: Transaction,
+  what: "invite" | "event",
+  id: string,
+): void {
   const rows = tx.database.all<{ user: string; id: string }>(
-    "SELECT user, id FROM notifications WHERE invite = ?",
-    inviteId,
+    `SELECT user, id FROM notifications WHERE ${what} = ?`,
+    id,
   );
-  for (const { user, id } of rows) removeNotifications(tx, user, [id]);
+  for (const row of rows) removeNotifications(tx, row.user, [row.id]);
 }

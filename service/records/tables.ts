@@ -8,6 +8,7 @@ import {
   ChatUserSettingsSchema,
   FolderSchema,
 } from "@proto/ulmera/v1/domain/chat_pb";
+import { ChatEventSchema, EventRsvpSchema } from "@proto/ulmera/v1/domain/event_pb";
 import { InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import { MediaFileSchema, SoundpackSchema, WebPageSchema } from "@proto/ulmera/v1/domain/media_pb";
 import {
@@ -287,8 +288,33 @@ const shapes = {
       invite: (notification) => idText(notification.invite?.id) || null,
       chat: (notification) => idText(notification.chatId) || null,
       message: (notification) => notification.msgId ?? null,
+      event: (notification) => idText(notification.eventId) || null,
     },
-    indexes: ["user, updated, id", "invite", "chat, message"],
+    indexes: ["user, updated, id", "invite", "chat, message", "event"],
+  }),
+  /** Meetings; the log of changes has the plain name. */
+  chatEvents: define({
+    name: "chat_events",
+    schema: ChatEventSchema,
+    key: 1,
+    columns: {
+      id: (event) => idText(event.id),
+      chat: (event) => idText(event.chatId),
+      starts: (event) => event.startsAtMs,
+    },
+    indexes: ["chat, starts"],
+  }),
+  /** An answer for a whole event has the occurrence 0. */
+  rsvps: define({
+    name: "rsvps",
+    schema: EventRsvpSchema,
+    key: 3,
+    columns: {
+      event: (rsvp) => idText(rsvp.eventId),
+      user: (rsvp) => idText(rsvp.userId),
+      occurrence: (rsvp) => rsvp.occurrenceAtMs ?? 0n,
+    },
+    indexes: ["user"],
   }),
   /** What a person has seen of his notifications; the count is made when it is asked for. */
   notificationStates: define({

@@ -9,6 +9,7 @@ import { tellDirectChats } from "./chats/direct";
 import { tellEverydayChats } from "./chats/everyday";
 import { tellLamplighter } from "./chats/lamplighter";
 import { TICKETS, tellLaunch } from "./chats/launch";
+import { tellMeetings } from "./chats/meetings";
 import { tellPublicChats } from "./chats/public-chats";
 import { tellStudioNotes } from "./chats/studio-notes";
 import { tellWorkshop } from "./chats/workshop";
@@ -30,6 +31,7 @@ export async function tellDemo({ engine, methods, media }: Ground): Promise<void
   const direct = tellDirectChats(world);
   tellPublicChats(world);
   tellLamplighter(engine, world);
+  tellMeetings(engine, world, { launch, lunch: everyday.lunch, emily: direct.emily });
   arrangeDesk(world, { launch, studio: post.talk, workshop, ...everyday, ...direct });
   closeAccount(engine, world);
   showCard(engine, media.shelf, world);

@@ -55,6 +55,7 @@ test("the group to look at holds every kind of content", async () => {
   expect([...actions].filter(Boolean).sort()).toEqual([
     "avatarChanged",
     "chatCreated",
+    "eventCreated",
     "memberBanned",
     "memberJoined",
     "memberKicked",
@@ -85,11 +86,27 @@ test("notifications of every kind wait for Anna", async () => {
   const { notifications } = await as("anna").notification.listNotifications({ unreadOnly: true });
   const { MENTION, REPLY, REACTION, ROLE_ASSIGNED, INVITE, JOIN_APPROVED, BANNED } =
     NotificationKind;
+  const { EVENT_CREATED, EVENT_SOON } = NotificationKind;
   expect([...new Set(notifications.map(({ kind }) => kind))].sort()).toEqual(
-    [MENTION, REPLY, REACTION, ROLE_ASSIGNED, INVITE, JOIN_APPROVED, BANNED].sort(),
+    [
+      ...[MENTION, REPLY, REACTION, ROLE_ASSIGNED, INVITE, JOIN_APPROVED, BANNED],
+      ...[EVENT_CREATED, EVENT_SOON],
+    ].sort(),
   );
   const invites = notifications.map(({ invite }) => invite?.kind.case).filter(Boolean);
   expect(invites.sort()).toEqual(["chatInvite", "chatJoinRequest", "dmRequest"]);
+});
+
+test("Anna has met, meets soon and meets every week", async () => {
+  const now = service.clock.now();
+  const day = 24 * 3_600_000;
+  const range = { fromMs: BigInt(now - 2 * day), toMs: BigInt(now + 9 * day) };
+  const { items, coverFiles } = await as("anna").event.getAgenda(range);
+  const titles = items.map(({ event }) => event?.title);
+  expect(titles.slice(0, 2)).toEqual(["Recording, day one", "Планёрка запуска"]);
+  expect(titles.filter((title) => title === "Планёрка запуска")).toHaveLength(2);
+  expect(titles).toContain("Soup safari");
+  expect(coverFiles).toHaveLength(1);
 });
 
 test("Anna's bot shows its controls and its keyboard", async () => {
