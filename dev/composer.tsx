@@ -1,54 +1,41 @@
 import "../src/app/app.css";
-import { StrictMode, useRef, useState } from "react";
+import { MotionConfig } from "motion/react";
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
-import { RichTextInput, type RichTextInputHandle } from "@/composer/input/entry";
+import { ClientPeerWorld } from "@/app/layout/ClientPeerWorld";
+import { bootClient } from "@/client/boot/boot-client";
+import { clientAtom } from "@/client/current-client";
+import { brings } from "@/composer/entry";
+import { useValue } from "@/lib/store/hooks";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
+import { ConfirmProvider } from "@/ui/overlays/ConfirmProvider";
+import { Toaster } from "@/ui/overlays/Toaster";
 import { installTheme } from "@/ui/theme/theme";
+import { ComposerPage, SignInForm } from "./composer/ComposerPage";
 
-declare global {
-  var input: RichTextInputHandle | null;
-  var log: string[];
-}
-globalThis.log = [];
+installTheme();
+bootClient({ notify: () => {}, work: brings.work });
+
 function Page() {
-  const [text, setText] = useState("");
-  const ref = useRef<RichTextInputHandle>(null);
+  if (!useValue(clientAtom)) return <SignInForm />;
   return (
-    <main className="flex h-dvh flex-col justify-end p-4">
-      <pre className="whitespace-pre-wrap" data-testid="out">
-        {text}
-      </pre>
-      <div className="floating-island flex p-2">
-        <RichTextInput
-          ref={(h) => {
-            ref.current = h;
-            globalThis.input = h;
-          }}
-          className="flex-1 px-2 py-2.5"
-          placeholder="Write a message…"
-          onChange={(text, entities) =>
-            setText(
-              JSON.stringify({
-                text,
-                entities: entities.map((e) => `${e.kind.case} ${e.offset} ${e.length}`),
-              }),
-            )
-          }
-          onEnter={() => log.push("enter")}
-          onPasteFiles={(files) => log.push(`files ${files.length}`)}
-          onMentionQuery={(q) => q && log.push(`@${q.text}`)}
-          onSlashQuery={(q) => q && log.push(`/${q.text}`)}
-          onEmojiQuery={(q) => q && log.push(`:${q.text}`)}
-        />
-      </div>
-    </main>
+    <ClientPeerWorld>
+      <ComposerPage />
+    </ClientPeerWorld>
   );
 }
-installTheme();
+
 createRoot(document.getElementById("root") as HTMLElement).render(
   <StrictMode>
-    <TooltipProvider>
-      <Page />
-    </TooltipProvider>
+    <MotionConfig reducedMotion="user">
+      <TooltipProvider>
+        <ConfirmProvider>
+          <main className="flex h-dvh flex-col">
+            <Page />
+          </main>
+          <Toaster />
+        </ConfirmProvider>
+      </TooltipProvider>
+    </MotionConfig>
   </StrictMode>,
 );

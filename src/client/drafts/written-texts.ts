@@ -57,6 +57,10 @@ export class WrittenTexts {
     this.isReady.set(true);
   }
 
+  all(): [place: string, text: FormattedText][] {
+    return [...this.#texts];
+  }
+
   get(place: string): FormattedText | undefined {
     return this.#texts.get(place);
   }

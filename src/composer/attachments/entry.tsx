@@ -7,3 +7,4 @@ export {
   isSentAsDocument,
   isVideo,
 } from "./attachment";
+export { type Attachments, useAttachments } from "./use-attachments";

@@ -1,5 +1,5 @@
 import type { MessageEntity } from "@proto/ulmera/v1/domain/timeline_pb";
-import type { InlineStyle } from "@/text/formatted-text";
+import type { InlineStyle, TextWithEntities } from "@/text/formatted-text";
 import { entitiesToInputDom } from "./build-tree";
 import {
   createFormatElement,
@@ -63,13 +63,19 @@ export class RichTextEditor {
     select(range);
   }
 
-  /** Reports no change. */
-  setContent(text: string, entities: readonly MessageEntity[], focusAtEnd: boolean): void {
-    this.#replaceAll(entitiesToInputDom(text, entities));
-    if (!focusAtEnd || text === "") return;
-    this.region.focus({ preventScroll: true });
-    placeCaretAtEnd(this.region);
-    revealCaret(this.region);
+  /** Reports no change, but answers what the input holds now: blocks of code stand in it as typed. */
+  setContent(
+    text: string,
+    entities: readonly MessageEntity[],
+    focusAtEnd: boolean,
+  ): TextWithEntities {
+    const content = this.#replaceAll(entitiesToInputDom(text, entities));
+    if (focusAtEnd && text !== "") {
+      this.region.focus({ preventScroll: true });
+      placeCaretAtEnd(this.region);
+      revealCaret(this.region);
+    }
+    return content;
   }
 
   /** Reports no change. */
@@ -169,18 +175,18 @@ export class RichTextEditor {
     }
   }
 
-  #read() {
+  #read(): TextWithEntities {
     const content = inputDomToFormattedText(this.region);
     // Shows the placeholder.
     this.region.toggleAttribute("data-empty", content.text === "");
     return content;
   }
 
-  #replaceAll(nodes: readonly Node[]): void {
+  #replaceAll(nodes: readonly Node[]): TextWithEntities {
     this.region.replaceChildren(...nodes);
     this.history.forget();
     tidy(this.region);
-    this.#read();
+    return this.#read();
   }
 
   /** Puts nodes where the trigger and its query stand, or else at the caret. */

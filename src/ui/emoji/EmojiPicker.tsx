@@ -22,13 +22,14 @@ type EmojiPickerProps = {
   onSelect: (emoji: string) => void;
   /** The narrower form, for popovers. */
   compact?: boolean;
+  className?: string;
 };
 
 /** The section of the first recent emoji: a caption and a row. */
 const newRows = 2;
 
 /** Where a standard emoji is chosen: the recent ones, nine groups and a search. */
-export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
+export function EmojiPicker({ onSelect, compact = false, className }: EmojiPickerProps) {
   const translate = useTranslate();
   const loaded = useEmojiIndex();
   const index = typeof loaded === "string" ? undefined : loaded;
@@ -117,7 +118,7 @@ export function EmojiPicker({ onSelect, compact = false }: EmojiPickerProps) {
   return (
     <div
       data-slot="emoji-picker"
-      className={cn("flex max-w-[92vw] flex-col gap-1.5", compact ? "w-80" : "w-88")}
+      className={cn("flex max-w-[92vw] flex-col gap-1.5", compact ? "w-80" : "w-88", className)}
     >
       <SearchInput
         className="h-8 rounded-lg text-sm"

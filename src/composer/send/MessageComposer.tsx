@@ -1,0 +1,156 @@
+import { Smile } from "lucide-react";
+import { type FormEvent, useEffect, useRef, useState } from "react";
+import { AttachmentStrip, useAttachments } from "@/composer/attachments/entry";
+import { ImageEditor } from "@/composer/image-editor/entry";
+import { RichTextInput } from "@/composer/input/entry";
+import { EmojiPickerPopover, useComposerPickers } from "@/composer/pickers/entry";
+import { DEFAULT_CHAT_CAPABILITIES } from "@/derived/messages/capabilities";
+import { useTranslate } from "@/i18n/i18n";
+import type { ComposerProps } from "@/shell/slots/composer";
+import { IconButton } from "@/ui/controls/IconButton";
+import { useEscape } from "@/ui/history/escape";
+import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { isCoarsePointer } from "@/ui/pointer";
+import { AttachMenu, FileInput } from "./AttachMenu";
+import { ComposerBanner } from "./ComposerBanner";
+import { EmojiPanel } from "./EmojiPanel";
+import { placeOf } from "./places";
+import { ScheduledButton } from "./ScheduledButton";
+import { SendButton } from "./SendButton";
+import { useReplyQuote } from "./use-reply-quote";
+import { useSending } from "./use-sending";
+import { useWriting } from "./use-writing";
+
+/** The island at the bottom of a chat or a thread, where messages are written. */
+export function MessageComposer(props: ComposerProps) {
+  const {
+    target,
+    caps = DEFAULT_CHAT_CAPABILITIES,
+    replyToMessageId,
+    replyRow,
+    editingRow,
+  } = props;
+  const translate = useTranslate();
+  const anchor = useRef<HTMLDivElement>(null);
+  const moreFiles = useRef<HTMLInputElement>(null);
+  const isCompact = useWindowSizeClass() === "compact";
+  const [isEmojiOpen, setEmojiOpen] = useState(false);
+  const hasEmojiPanel = isCompact && isEmojiOpen;
+  const quote = useReplyQuote(replyToMessageId);
+  const isEditing = Boolean(editingRow);
+  const isReplying = Boolean(replyToMessageId);
+
+  const attachments = useAttachments({ place: placeOf(target), ...props });
+  const writing = useWriting({
+    place: {
+      ...target,
+      canDraft: caps.canDraft,
+      replyToMsgId: replyToMessageId ?? undefined,
+    },
+    edited: editingRow ? { msgId: editingRow.msgId, text: editingRow.message.text } : undefined,
+    onLoad: () => pickers.close(),
+  });
+  const { input, isBlank } = writing;
+  const pickers = useComposerPickers({ chatId: target.chatId, input, anchor });
+  const { submit, cancelEdit } = useSending({ ...props, writing, attachments });
+  const hasAttachments = attachments.list.length > 0;
+
+  useEscape("edit", isEditing, cancelEdit);
+  useHistoryLayer(hasEmojiPanel, () => setEmojiOpen(false));
+  useEffect(() => {
+    if (hasEmojiPanel) input.current?.blur();
+  }, [hasEmojiPanel, input]);
+  useEffect(() => {
+    if (!replyToMessageId) return;
+    const frame = requestAnimationFrame(() => input.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, [replyToMessageId, input]);
+
+  const addFiles = (files: readonly File[]) => {
+    attachments.add(files);
+    // On to the words that go with them.
+    if (!isCoarsePointer()) input.current?.focus();
+  };
+  const insertEmoji = (emoji: string) => input.current?.insertText(emoji);
+
+  return (
+    <div ref={anchor} data-slot="composer">
+      <form
+        className="floating-island p-2"
+        onSubmit={(event: FormEvent) => {
+          event.preventDefault();
+          submit();
+        }}
+      >
+        {(isEditing || isReplying) && (
+          <ComposerBanner
+            isEditing={isEditing}
+            row={isEditing ? editingRow : replyRow}
+            quote={quote}
+            onClose={isEditing ? cancelEdit : () => props.onClearReply?.()}
+          />
+        )}
+        {hasAttachments && (
+          <div className="mb-2">
+            <AttachmentStrip
+              files={attachments.list.map(({ file }) => file)}
+              asDocument={attachments.list.map(({ asDocument }) => asDocument)}
+              onOpen={attachments.open}
+              onRemove={attachments.remove}
+              onToggleAsDocument={attachments.toggleAsDocument}
+              onAdd={() => moreFiles.current?.click()}
+            />
+            <FileInput ref={moreFiles} onFiles={addFiles} />
+          </div>
+        )}
+        <div className="flex items-end gap-0.5">
+          <AttachMenu caps={caps} onFiles={addFiles} />
+          <RichTextInput
+            ref={input}
+            className="min-w-0 flex-1 px-2 py-2.5 text-sm max-sm:py-2 max-sm:text-base"
+            placeholder={translate(
+              target.threadRootMsgId
+                ? "ulmera.middle.composer.placeholderTopic"
+                : "ulmera.middle.composer.placeholder",
+            )}
+            inputMode={hasEmojiPanel ? "none" : undefined}
+            onPointerDown={() => hasEmojiPanel && setEmojiOpen(false)}
+            onChange={writing.onChange}
+            onEnter={submit}
+            onPasteFiles={addFiles}
+            onArrowUpEmpty={() => !isEditing && !hasAttachments && (props.onEditLast?.() ?? false)}
+            {...pickers.events}
+          />
+          {caps.canSchedule && <ScheduledButton {...target} />}
+          <EmojiPickerPopover
+            inline={isCompact}
+            open={isEmojiOpen}
+            onOpenChange={setEmojiOpen}
+            onEmojiSelect={insertEmoji}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault();
+              input.current?.focus();
+            }}
+          >
+            <IconButton
+              icon={<Smile />}
+              active={isEmojiOpen}
+              aria-label={translate("ulmera.middle.composer.emoji")}
+            />
+          </EmojiPickerPopover>
+          <SendButton isEditing={isEditing} disabled={isBlank && !hasAttachments && !isEditing} />
+        </div>
+      </form>
+      {hasEmojiPanel && <EmojiPanel onSelect={insertEmoji} />}
+      {pickers.lists}
+      {attachments.opened && (
+        <ImageEditor
+          file={attachments.opened}
+          onCancel={attachments.close}
+          onSave={attachments.replaceOpened}
+        />
+      )}
+    </div>
+  );
+}

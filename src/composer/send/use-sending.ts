@@ -1,0 +1,113 @@
+import { equals } from "@bufbuild/protobuf";
+import { type FormattedText, FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { ulmera } from "@/client/current-client";
+import type { Attachments } from "@/composer/attachments/entry";
+import type { MessageRow } from "@/derived/messages/message-row";
+import { useTranslate } from "@/i18n/i18n";
+import { replyQuoteStore, setReplyQuote } from "@/shell/reply-quote";
+import type { ComposerProps } from "@/shell/slots/composer";
+import { formattedText, inCanonicalOrder } from "@/text/formatted-text";
+import { prepareOutgoingText } from "@/text/outgoing-text";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { editMessage, type OutgoingMessage, sendMessage } from "./outgoing";
+import type { Writing } from "./use-writing";
+
+type Options = ComposerProps & { writing: Writing; attachments: Attachments };
+
+/** What becomes of the composer's content. The composer is ready for the next message at once. */
+export function useSending({ writing, attachments, ...props }: Options) {
+  const { target, replyToMessageId, editingRow, onClearReply, onClearEditing, onDelete } = props;
+  const { timelineId, threadRootMsgId } = target;
+  const client = ulmera();
+  const translate = useTranslate();
+  const confirm = useConfirm();
+
+  /** The message as it is now; undefined while there is nothing to send. */
+  const outgoing = (): OutgoingMessage | undefined => {
+    const { text, entities } = writing.read();
+    const message = {
+      timelineId,
+      threadRootMsgId,
+      text: prepareOutgoingText(text, entities),
+      attachments: attachments.list,
+      replyToMsgId: replyToMessageId ?? undefined,
+      replyQuote: quoteOf(replyToMessageId),
+    };
+    return message.text || message.attachments.length > 0 ? message : undefined;
+  };
+
+  const reset = () => {
+    setReplyQuote(null);
+    writing.clear();
+    attachments.clear();
+    onClearReply?.();
+  };
+
+  const send = () => {
+    const message = outgoing();
+    if (!message) return;
+    const written = writing.read();
+    const window = client.stores.windows.get(timelineId);
+    // Its sender wants to see it below the newest messages. Without a line they stay where they are.
+    if (window && !window.atTail)
+      client.timeline.open(timelineId, { toTail: true }).catch(() => {});
+    reset();
+    void sendMessage(client, message).then((isSent) => {
+      if (isSent) return;
+      writing.giveBack(written);
+      attachments.giveBack(message.attachments);
+    });
+  };
+
+  const editedText = ({ message }: MessageRow) => {
+    const { text, entities } = writing.read();
+    return prepareOutgoingText(text, entities, message.text);
+  };
+
+  const saveEdit = (row: MessageRow) => {
+    const { msgId, message } = row;
+    const [written, text] = [writing.read(), editedText(row)];
+    if (!text && message.fileIds.length === 0) {
+      onDelete?.(row);
+      return;
+    }
+    if (!isSameText(text, message.text)) {
+      void editMessage(client, timelineId, msgId, text ?? formattedText("")).then((isSaved) => {
+        if (!isSaved) writing.giveBack(written);
+      });
+    }
+    onClearEditing?.();
+  };
+
+  const cancelEdit = async () => {
+    if (!editingRow) return;
+    const isLost = !isSameText(editedText(editingRow), editingRow.message.text);
+    const question = {
+      title: translate("ulmera.middle.composer.discardEdit.title"),
+      description: translate("ulmera.middle.composer.discardEdit.description"),
+      confirmLabel: translate("ulmera.middle.composer.discardEdit.discard"),
+    };
+    if (!isLost || (await confirm(question))) onClearEditing?.();
+  };
+
+  return {
+    submit: () => (editingRow ? saveEdit(editingRow) : send()),
+    cancelEdit: () => void cancelEdit(),
+  };
+}
+
+/** A quote belongs to a reply. */
+function quoteOf(replyToMessageId: bigint | null | undefined): FormattedText | undefined {
+  const quote = replyToMessageId ? replyQuoteStore.get() : null;
+  return quote ? formattedText(quote) : undefined;
+}
+
+function isSameText(text: FormattedText | undefined, before: FormattedText | undefined): boolean {
+  const ordered = ({ text, entities }: FormattedText) =>
+    formattedText(text, inCanonicalOrder(entities));
+  return equals(
+    FormattedTextSchema,
+    ordered(text ?? formattedText("")),
+    ordered(before ?? formattedText("")),
+  );
+}

@@ -1,0 +1,101 @@
+import type { FormattedText, MessageEntity } from "@proto/ulmera/v1/domain/timeline_pb";
+import { useLayoutEffect, useRef, useState } from "react";
+import { ulmera } from "@/client/current-client";
+import type { RichTextInputHandle } from "@/composer/input/entry";
+import { useValue } from "@/lib/store/hooks";
+import { formattedText } from "@/text/formatted-text";
+import { isCoarsePointer } from "@/ui/pointer";
+import { DraftWriter, type WritingPlace } from "./draft-writer";
+import { contentKey, placeOf } from "./places";
+
+const typingPauseMs = 5000;
+
+/** On a touch screen the keyboard would cover the chat that somebody only wants to read. */
+const shouldFocusOnOpen = (isEditing: boolean, isCoarse: boolean) => isEditing || !isCoarse;
+
+type Options = {
+  place: WritingPlace;
+  /** The message that is being edited, with its text. */
+  edited?: { readonly msgId: bigint; readonly text?: FormattedText };
+  /** Other content is in the input now. */
+  onLoad: () => void;
+};
+
+export type Writing = ReturnType<typeof useWriting>;
+
+/**
+ * What stands in the input: fills it for each chat and each edited message, and keeps what is typed.
+ * A key press draws the composer anew only when it begins or empties the text.
+ */
+export function useWriting({ place, edited, onLoad }: Options) {
+  const client = ulmera();
+  const { writtenTexts } = client;
+  const isReady = useValue(writtenTexts.isReady);
+  const input = useRef<RichTextInputHandle>(null);
+  const [writer] = useState(() => new DraftWriter(client));
+  const content = useRef(formattedText(""));
+  const [isBlank, setBlank] = useState(true);
+  const shownKey = useRef<string>(null);
+  const typingToldAt = useRef(0);
+
+  const hold = (text: FormattedText) => {
+    content.current = text;
+    const isNowBlank = isBlankText(text);
+    setBlank(isNowBlank);
+    if (isNowBlank || !place.canDraft || Date.now() - typingToldAt.current <= typingPauseMs) return;
+    typingToldAt.current = Date.now();
+    void client.timeline.setTyping(place.timelineId);
+  };
+
+  const show = ({ text, entities }: FormattedText, isFocused: boolean) => {
+    const shown = input.current?.setContent(text, entities, isFocused);
+    if (shown) hold(formattedText(shown.text, shown.entities));
+  };
+
+  const change = (text: string, entities: MessageEntity[] = []) => {
+    const written = formattedText(text, entities);
+    hold(written);
+    if (!edited) writer.changed(written, place);
+  };
+
+  /** What was written for this place and isn't sent. */
+  const unsent = (): FormattedText =>
+    writtenTexts.get(placeOf(place)) ??
+    (place.canDraft ? client.stores.drafts.get(place.timelineId)?.text : undefined) ??
+    formattedText("");
+
+  const key = contentKey(place, edited?.msgId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only other content is loaded anew
+  useLayoutEffect(() => {
+    if (!isReady) return;
+    const isFocused = shouldFocusOnOpen(edited !== undefined, isCoarsePointer());
+    show(edited ? (edited.text ?? formattedText("")) : unsent(), isFocused);
+    shownKey.current = key;
+    onLoad();
+    const frame = isFocused ? requestAnimationFrame(() => input.current?.focus()) : 0;
+    return () => {
+      cancelAnimationFrame(frame);
+      shownKey.current = null;
+      writer.leave();
+    };
+  }, [key, isReady]);
+
+  return {
+    input,
+    isBlank,
+    onChange: change,
+    read: () => content.current,
+    clear() {
+      input.current?.clear();
+      change("");
+    },
+    /** A message that couldn't be sent: its text comes back unless something else was written. */
+    giveBack(text: FormattedText) {
+      if (!isBlankText(unsent())) return;
+      writer.changed(text, place);
+      if (shownKey.current === placeOf(place)) show(text, false);
+    },
+  };
+}
+
+const isBlankText = ({ text }: FormattedText) => text.trim() === "";
