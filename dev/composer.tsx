@@ -5,7 +5,7 @@ import { createRoot } from "react-dom/client";
 import { ClientPeerWorld } from "@/app/layout/ClientPeerWorld";
 import { bootClient } from "@/client/boot/boot-client";
 import { clientAtom } from "@/client/current-client";
-import { brings } from "@/composer/entry";
+import { brings } from "@/composer/send/entry";
 import { useValue } from "@/lib/store/hooks";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { ConfirmProvider } from "@/ui/overlays/ConfirmProvider";

@@ -103,7 +103,7 @@ test("a phone goes back by a swipe, and keeps what is written when it is turned"
   const page = await openPage(browser, phone);
   await openAs(page, anna, `/chat/${studio}`);
   await page.getByRole("textbox").fill("half a sentence");
-  await page.evaluate(() => Object.assign(document.querySelector("input") ?? {}, { isSame: true }));
+  await page.getByRole("textbox").evaluate((field) => Object.assign(field, { isSame: true }));
   await page.setViewportSize({ width: 844, height: 390 });
   const back = page.getByRole("button", { name: "Back" });
   await expect(back).toBeHidden();

@@ -6,19 +6,15 @@ import { closeUserPeek, userPeek } from "@/shell/navigation/peeks";
 import { selectChat } from "@/shell/navigation/select-chat";
 import type { AppRouter } from "@/shell/routes/app-route";
 import { useRouterSync } from "@/shell/routes/use-router-sync";
-import { composerSlot } from "@/shell/slots/composer";
 import { rightPanelSlot } from "@/shell/slots/right-panel";
 import { Slot } from "@/shell/slots/slot";
 import { cn } from "@/ui/cn";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
-import { BareComposer } from "./bare/BareComposer";
 import { BareLeftColumn } from "./bare/BareLeftColumn";
 import { ClientPeerWorld } from "./layout/ClientPeerWorld";
 import { useSwipeBack } from "./layout/use-swipe-back";
 import { roomMounts } from "./rooms";
-
-if (!composerSlot.filling.get()) composerSlot.fill(BareComposer);
 
 /** On a phone the main panel lies over the list while there is something in it. */
 function useMainPanel() {

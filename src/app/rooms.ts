@@ -3,7 +3,9 @@ import { type Brings, introduce } from "@/shell/brings";
 /** The entries of all folders of screens. Whoever adds one adds nothing here. */
 const entries = import.meta.glob<{ brings?: Brings }>(
   [
-    "../{chats,messages,composer,calls,communities,settings}/**/entry.{ts,tsx}",
+    "../{chats,messages,calls,communities,settings}/**/entry.{ts,tsx}",
+    // The other folders of the composer are parts of it and load with it.
+    "../composer/send/entry.{ts,tsx}",
     "../identity/screens/*/entry.{ts,tsx}",
   ],
   { eager: true },
