@@ -1,4 +1,5 @@
 import type { NewsPost } from "@proto/ulmera/v1/domain/news_pb";
+import type { NewsContext } from "@/schema/news-visibility";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import type { Intents } from "../queue/intents";
@@ -14,7 +15,6 @@ import { EventsZone } from "../zones/events-zone";
 import { FeedbackZone } from "../zones/feedback-zone";
 import { InvitesZone } from "../zones/invites-zone";
 import { MediaZone } from "../zones/media-zone";
-import type { NewsContext } from "../zones/news-visibility";
 import { NewsZone } from "../zones/news-zone";
 import { NotificationsZone } from "../zones/notifications-zone";
 import type { PutPart } from "../zones/part-upload";

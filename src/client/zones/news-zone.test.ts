@@ -3,8 +3,8 @@ import { ClientPlatform, type NewsPost, NewsPostSchema } from "@proto/ulmera/v1/
 import { NewsService } from "@proto/ulmera/v1/news/service_pb";
 import { beforeEach, expect, test, vi } from "vitest";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { newsVisibleFor } from "@/schema/news-visibility";
 import { World } from "../world/world";
-import { newsVisibleFor } from "./news-visibility";
 import { NewsZone } from "./news-zone";
 import { FakeRpc } from "./testing/fake-rpc";
 

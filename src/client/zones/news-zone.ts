@@ -1,11 +1,11 @@
 import { ClientPlatform, type NewsPost, NewsPostSchema } from "@proto/ulmera/v1/domain/news_pb";
 import { uuidFromString, uuidToString } from "@/schema/ids";
+import { type NewsContext, newsVisibleFor } from "@/schema/news-visibility";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import type { CallOptions } from "@/wire/rpc-call";
 import type { RpcClients } from "@/wire/rpc-clients";
 import type { World } from "../world/world";
 import { absorbRecord } from "./answers";
-import { type NewsContext, newsVisibleFor } from "./news-visibility";
 import { type RunOperation, zoneOperations } from "./zone-operation";
 
 const NEWS_PAGE_LIMIT = 50;
