@@ -11,7 +11,7 @@ const project = fileURLToPath(new URL("../..", import.meta.url));
 try {
   const options = parseOptions(process.argv.slice(2), join(project, ".data"));
   const service = await startService(options, join(project, "dist", "page"));
-  service.identity.mailbox.print = console.log;
+  service.engine.print = console.log;
   console.log(`\n  Ulmera runs at ${service.url}\n`);
   const lines = signInLines(service.engine);
   if (lines.length > 0) console.log(`${lines.map((line) => `  ${line}`).join("\n")}\n`);

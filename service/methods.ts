@@ -12,15 +12,18 @@ import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import { NotificationService } from "@proto/ulmera/v1/rpc/notification_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import { activityMethods } from "./activity/activity";
 import { botMethods } from "./bots/bots";
 import { chatMethods } from "./chats/methods";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
 import { eventMethods } from "./events/events";
+import { feedbackMethods } from "./feedback/feedback";
 import type { AccessTokens } from "./identity/tokens";
 import { inviteMethods } from "./invites/methods";
 import type { Media } from "./media/media";
 import { messageMethods } from "./messages/methods";
+import { newsMethods } from "./news/news";
 import { notificationMethods } from "./notifications/methods";
 import { userMethods } from "./people/methods";
 import { syncMethods } from "./sync/methods";
@@ -38,14 +41,9 @@ export function makeMethods(engine: Engine, media: Media, tokens: AccessTokens):
   methods.add(EventService, eventMethods);
   methods.add(MediaService, media.methods);
   methods.add(DeviceService, { setPushToken: () => ({}) });
-  // The client asks these by itself at its start: empty answers until they are built.
-  methods.add(NewsService, { listNews: () => ({}) });
-  methods.add(ActivityService, {
-    setActivity: () => ({}),
-    setApplicationIcon: () => ({}),
-    getApplications: () => ({}),
-  });
-  methods.add(FeedbackService);
+  methods.add(NewsService, newsMethods);
+  methods.add(ActivityService, activityMethods);
+  methods.add(FeedbackService, feedbackMethods(engine));
   methods.add(CallService);
   return methods;
 }

@@ -6,6 +6,7 @@ import { startDueWork } from "./core/due-work";
 import { Engine } from "./core/engine";
 import type { MethodTable } from "./core/methods";
 import { reminderLayout, reminders } from "./events/reminders";
+import { feedbackLayout } from "./feedback/feedback";
 import { servePage } from "./http/page";
 import { createHttpServer } from "./http/server";
 import { acceptTelemetry } from "./http/telemetry";
@@ -20,6 +21,7 @@ import { scheduledMessages } from "./messages/scheduled";
 import { fetchFromWeb } from "./messages/web-pages/public-web";
 import { WebPages } from "./messages/web-pages/web-pages";
 import { makeMethods } from "./methods";
+import { newsLayout } from "./news/news";
 import type { ServiceOptions } from "./options";
 import { endingLayout, endings } from "./people/endings";
 import { handleLayout } from "./people/handles";
@@ -53,6 +55,8 @@ export async function startService(
     identityLayout,
     botLayout,
     reminderLayout,
+    newsLayout,
+    feedbackLayout,
     presenceLayout,
     previewLayout,
     handleLayout,

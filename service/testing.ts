@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { DescMethod } from "@bufbuild/protobuf";
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import type { NewsPost } from "@proto/ulmera/v1/domain/news_pb";
 import { type StreamRef, streamKeyString } from "@/wire/ids";
 import type { RpcClients } from "@/wire/rpc-clients";
 import type { Clock } from "./core/clock";
@@ -14,6 +15,7 @@ import { localClients } from "./core/local-clients";
 import { IdentityControls, type SignedInPerson } from "./identity/controls";
 import type { TransferFaults } from "./media/transfers";
 import type { PageCard } from "./messages/web-pages/web-pages";
+import { changeNews, publishNews, removeNews } from "./news/publishing";
 import type { ServiceOptions } from "./options";
 import { verify } from "./people/verify";
 import { type Failure, TestGate } from "./rpc/test-gate";
@@ -123,6 +125,18 @@ export class TestService {
   verify(userOrChat: TestUser | Chat): void {
     const id = typeof userOrChat.id === "string" ? userOrChat.id : idText(userOrChat.id);
     this.engine.transact((tx) => verify(tx, id));
+  }
+
+  publishNews(post: Parameters<typeof publishNews>[1]): NewsPost {
+    return this.engine.transact((tx) => publishNews(tx, post));
+  }
+
+  changeNews(post: NewsPost): void {
+    this.engine.transact((tx) => changeNews(tx, post));
+  }
+
+  removeNews(post: NewsPost): void {
+    this.engine.transact((tx) => removeNews(tx, post));
   }
 
   /** What a link preview finds at an address. */

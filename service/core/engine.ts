@@ -46,6 +46,8 @@ export class Engine {
   readonly #ids = new IdSource();
   hub: Hub = noConnections;
   limits: Limits = usualLimits;
+  /** Speaks to whoever runs the service and tries it out; tests run in silence. */
+  print: (line: string) => void = () => {};
   /** Hears of every change of the data: due times may have moved. */
   onCommit: () => void = () => {};
 
@@ -82,7 +84,7 @@ export class Engine {
     });
     const outcome = tx.publish();
     // It is done, so nothing that goes wrong from here may look like a failure of the call.
-    for (const tell of [() => this.hub.deliver(outcome), this.onCommit]) {
+    for (const tell of [() => this.hub.deliver(outcome), ...outcome.afterwards, this.onCommit]) {
       try {
         tell();
       } catch (error) {

@@ -1,4 +1,5 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import type { Activity } from "@proto/ulmera/v1/domain/activity_pb";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import {
   type ChatStreamEventSchema,
@@ -39,9 +40,13 @@ export type Outcome = {
   /** Streams that a person may no longer read. */
   lost: { userId: string; streams: StreamRef[] }[];
   ephemeral: { to: EphemeralTo; event: Ephemeral }[];
+  /** What people do right now. It counts as long as they are there. */
+  activities: { userId: string; activities: Activity[] }[];
   /** People whose presence may look different now. */
   presence: string[];
   endedSessions: string[];
+  /** What else is to be done outside of the data. */
+  afterwards: (() => void)[];
 };
 
 /** Deliveries go timeline first, then chat, then user: the client counts on it. */
@@ -56,8 +61,10 @@ export class Transaction {
     grown: [],
     lost: [],
     ephemeral: [],
+    activities: [],
     presence: [],
     endedSessions: [],
+    afterwards: [],
   };
   readonly #log: EventLog;
   readonly #ids: IdSource;

@@ -42,7 +42,7 @@ export class Identity {
   readonly tokens: AccessTokens;
   readonly settings: Settings;
   readonly sessions: Sessions;
-  readonly mailbox = new Mailbox();
+  readonly mailbox: Mailbox;
   readonly http: IdentityHttp;
   readonly serve: HttpHandler;
 
@@ -50,6 +50,7 @@ export class Identity {
     this.engine = engine;
     this.tokens = tokens;
     this.settings = makeSettings(options);
+    this.mailbox = new Mailbox((line) => engine.print(line));
     this.sessions = new Sessions(engine, tokens);
     this.http = new IdentityHttp(
       this,

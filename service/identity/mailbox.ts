@@ -16,13 +16,17 @@ const kept = 500;
  */
 export class Mailbox {
   #mails: DeliveredMail[] = [];
-  /** Hears of each in one line, for those who try the service out. */
-  print: (line: string) => void = () => {};
+  readonly #print: (line: string) => void;
+
+  /** `print` hears of each in one line. */
+  constructor(print: (line: string) => void) {
+    this.#print = print;
+  }
 
   deliver(mail: Mail, now: number): void {
     this.#mails = [{ ...mail, at: new Date(now).toISOString() }, ...this.#mails].slice(0, kept);
     const parts = [`${mail.to}: ${mail.subject}`, mail.code, mail.link];
-    this.print(`✉ ${parts.filter(Boolean).join(" · ").replace(/\s+/g, " ")}`);
+    this.#print(`✉ ${parts.filter(Boolean).join(" · ").replace(/\s+/g, " ")}`);
   }
 
   /** The newest first; everybody's without an address. */

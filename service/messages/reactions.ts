@@ -5,22 +5,10 @@ import { requireWriter } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
+import { isOneEmoji } from "./emoji";
 import { requireMessage } from "./find";
 import { requireUnblocked } from "./may-send";
 import { notifyOfReaction } from "./message-notifications";
-
-/** The longest emojis, families and flags, take about half of these code units. */
-const LONGEST_EMOJI = 32;
-const signs = new Intl.Segmenter();
-/** What emojis consist of; those that come with later versions of Unicode are foreseen in it. */
-const emojiParts = /^[\p{Extended_Pictographic}\p{Emoji_Component}]+$/u;
-const emojiCore = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20E3/u;
-
-const isOneEmoji = (text: string): boolean =>
-  text.length <= LONGEST_EMOJI &&
-  emojiParts.test(text) &&
-  emojiCore.test(text) &&
-  [...signs.segment(text)].length === 1;
 
 /** On one message by one person; nobody picks as many by hand. */
 const MOST = 100;

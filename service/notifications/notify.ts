@@ -34,10 +34,10 @@ export function removeNotifications(tx: Transaction, userId: string, ids: readon
   tx.toUser(userId, { case: "notificationsRemoved", value: { ids: idsOf(removed) } });
 }
 
-/** Takes what is settled or gone out of everybody's bell: an invitation or request, or an event. */
+/** Takes what is settled or gone out of everybody's bell: an invitation, an event, news. */
 export function forgetNotificationsAbout(
   tx: Transaction,
-  what: "invite" | "event",
+  what: "invite" | "event" | "news",
   id: string,
 ): void {
   const rows = tx.database.all<{ user: string; id: string }>(

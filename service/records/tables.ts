@@ -1,4 +1,5 @@
 import type { DescMessage } from "@bufbuild/protobuf";
+import { ApplicationSchema } from "@proto/ulmera/v1/domain/activity_pb";
 import { CallParticipantSchema, CallRoomSchema } from "@proto/ulmera/v1/domain/call_pb";
 import {
   ChatBanSchema,
@@ -11,6 +12,7 @@ import {
 import { ChatEventSchema, EventRsvpSchema } from "@proto/ulmera/v1/domain/event_pb";
 import { InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import { MediaFileSchema, SoundpackSchema, WebPageSchema } from "@proto/ulmera/v1/domain/media_pb";
+import { NewsPostSchema } from "@proto/ulmera/v1/domain/news_pb";
 import {
   NotificationSchema,
   NotificationStateSchema,
@@ -289,8 +291,9 @@ const shapes = {
       chat: (notification) => idText(notification.chatId) || null,
       message: (notification) => notification.msgId ?? null,
       event: (notification) => idText(notification.eventId) || null,
+      news: (notification) => idText(notification.newsId) || null,
     },
-    indexes: ["user, updated, id", "invite", "chat, message", "event"],
+    indexes: ["user, updated, id", "invite", "chat, message", "event", "news"],
   }),
   /** Meetings; the log of changes has the plain name. */
   chatEvents: define({
@@ -322,6 +325,24 @@ const shapes = {
     schema: NotificationStateSchema,
     key: 1,
     columns: { user: owner },
+  }),
+  newsPosts: define({
+    name: "news_posts",
+    schema: NewsPostSchema,
+    key: 1,
+    columns: {
+      id: (post) => idText(post.id),
+      pinned: (post) => flag(post.pinned),
+      published: (post) => post.publishedAtMs ?? post.createdAtMs,
+    },
+  }),
+  /** owner: what clients know the program by. */
+  applications: define({
+    name: "applications",
+    schema: ApplicationSchema,
+    key: 1,
+    columns: { id: (application) => idText(application.id), key: owner },
+    indexes: ["key"],
   }),
   files: define({
     name: "files",

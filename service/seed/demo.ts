@@ -13,6 +13,7 @@ import { tellMeetings } from "./chats/meetings";
 import { tellPublicChats } from "./chats/public-chats";
 import { tellStudioNotes } from "./chats/studio-notes";
 import { tellWorkshop } from "./chats/workshop";
+import { tellNews } from "./news";
 import { makeStock } from "./stock";
 import { Story } from "./story";
 import type { Ground, World } from "./world";
@@ -33,6 +34,7 @@ export async function tellDemo({ engine, methods, media }: Ground): Promise<void
   tellLamplighter(engine, world);
   tellMeetings(engine, world, { launch, lunch: everyday.lunch, emily: direct.emily });
   arrangeDesk(world, { launch, studio: post.talk, workshop, ...everyday, ...direct });
+  tellNews(engine, world);
   closeAccount(engine, world);
   showCard(engine, media.shelf, world);
   await story.play();

@@ -86,11 +86,11 @@ test("notifications of every kind wait for Anna", async () => {
   const { notifications } = await as("anna").notification.listNotifications({ unreadOnly: true });
   const { MENTION, REPLY, REACTION, ROLE_ASSIGNED, INVITE, JOIN_APPROVED, BANNED } =
     NotificationKind;
-  const { EVENT_CREATED, EVENT_SOON } = NotificationKind;
+  const { EVENT_CREATED, EVENT_SOON, NEWS } = NotificationKind;
   expect([...new Set(notifications.map(({ kind }) => kind))].sort()).toEqual(
     [
       ...[MENTION, REPLY, REACTION, ROLE_ASSIGNED, INVITE, JOIN_APPROVED, BANNED],
-      ...[EVENT_CREATED, EVENT_SOON],
+      ...[EVENT_CREATED, EVENT_SOON, NEWS],
     ].sort(),
   );
   const invites = notifications.map(({ invite }) => invite?.kind.case).filter(Boolean);
@@ -107,6 +107,13 @@ test("Anna has met, meets soon and meets every week", async () => {
   expect(titles.filter((title) => title === "Планёрка запуска")).toHaveLength(2);
   expect(titles).toContain("Soup safari");
   expect(coverFiles).toHaveLength(1);
+});
+
+test("the news is there in both languages, with covers, and partly read", async () => {
+  const { posts, files, unreadCount } = await as("anna").news.listNews({});
+  expect([posts.length, files.length, unreadCount]).toEqual([3, 3, 1]);
+  expect(posts.every(({ ru, en }) => ru?.bodyMd && en?.bodyMd)).toBe(true);
+  expect(posts[0]?.pinned).toBe(true);
 });
 
 test("Anna's bot shows its controls and its keyboard", async () => {

@@ -44,6 +44,24 @@ const photos = {
   plant: { view: "leaves", colors: fern, seed: 48 },
 } as const satisfies Record<string, Scene>;
 
+const wide = { width: 1200, height: 600 };
+/** The covers of the news. */
+const covers = {
+  welcome: { view: "sea", colors: ["#24305e", "#f2a65a", "#ffe3ae", "#1a2347"], seed: 51, ...wide },
+  meetings: {
+    view: "lamps",
+    colors: ["#12203f", "#6d7fb3", "#ffdf9e", "#0b1430"],
+    seed: 52,
+    ...wide,
+  },
+  lists: {
+    view: "leaves",
+    colors: ["#17313a", "#2f6f73", "#9ad1b0", "#5ba88c"],
+    seed: 53,
+    ...wide,
+  },
+} as const satisfies Record<string, Scene>;
+
 const budget = `Статья;План;Готово
 Запись голосов;48 000;да
 Музыка;30 000;да
@@ -81,10 +99,11 @@ export async function makeStock(shelf: Shelf, owner: string) {
     });
   const { bytes: spoken, ...voiceMeta } = voice(9);
   const { bytes: played, durationSeconds } = music(18);
-  const [people, chats, shots, walk, hello, note, theme, sheet] = await Promise.all([
+  const [people, chats, shots, news, walk, hello, note, theme, sheet] = await Promise.all([
     pictures(avatars.people, 400),
     pictures(avatars.chats, 400),
     pictures(photos),
+    pictures(covers),
     film("Вечерняя прогулка.webm", eveningWalk, 640, 360),
     film("hello.webm", roundHello, 360, 360, true),
     shelf.store(owner, spoken, {
@@ -102,7 +121,7 @@ export async function makeStock(shelf: Shelf, owner: string) {
       fileName: "Смета запуска.csv",
     }),
   ]);
-  return { people, chats, photos: shots, walk, hello, note, theme, sheet };
+  return { people, chats, photos: shots, news, walk, hello, note, theme, sheet };
 }
 
 export type Stock = Awaited<ReturnType<typeof makeStock>>;

@@ -48,7 +48,8 @@ export class SyncHub implements Hub {
     return this.#of(userId).every((stream) => stream.follows(timelineId));
   }
 
-  deliver({ grown, lost, ephemeral, presence, endedSessions }: Outcome): void {
+  deliver({ grown, lost, ephemeral, activities, presence, endedSessions }: Outcome): void {
+    for (const { userId, activities: now } of activities) this.presences.does(userId, now);
     const all = this.#all();
     if (all.length === 0) return;
     // Everybody is told before anything is sent, for sending can make further events.

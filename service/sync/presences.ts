@@ -1,4 +1,5 @@
 import { create } from "@bufbuild/protobuf";
+import type { Activity } from "@proto/ulmera/v1/domain/activity_pb";
 import { type Presence, PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { Engine } from "../core/engine";
 import { idOf } from "../core/ids";
@@ -12,7 +13,7 @@ export const presenceLayout = `
 const LINGER_MS = 10_000;
 
 /** `until`: when the last stream ended; without it one is open. */
-type Present = { until?: number; stopWaiting?: () => void };
+type Present = { until?: number; stopWaiting?: () => void; activities?: Activity[] };
 
 /**
  * Who is there: away → online (a stream opens) → lingering (the last one ended) → away, or online
@@ -32,7 +33,7 @@ export class Presences {
   arrived(userId: string): void {
     const before = this.#present.get(userId);
     before?.stopWaiting?.();
-    this.#present.set(userId, {});
+    this.#present.set(userId, { activities: before?.activities });
     if (before) return;
     // Should the process die, this is the last that is known.
     this.#remember(userId, this.#engine.clock.now());
@@ -48,7 +49,14 @@ export class Presences {
       this.#remember(userId, until);
       this.#onChange(userId);
     });
-    this.#present.set(userId, { until, stopWaiting });
+    const { activities } = this.#present.get(userId) ?? {};
+    this.#present.set(userId, { until, stopWaiting, activities });
+  }
+
+  /** What somebody who is there does now, in place of what they did. */
+  does(userId: string, activities: Activity[]): void {
+    const present = this.#present.get(userId);
+    if (present) this.#present.set(userId, { ...present, activities });
   }
 
   stop(): void {
@@ -64,7 +72,8 @@ export class Presences {
     return userIds.map((id) => {
       const presence = create(PresenceSchema, { userId: idOf(id) });
       if (!this.#isShown(id, viewerId)) return presence;
-      if (this.#present.has(id)) return { ...presence, isOnline: true };
+      const present = this.#present.get(id);
+      if (present) return { ...presence, isOnline: true, activities: present.activities ?? [] };
       const seen = this.#engine.database.one<{ atMs: number }>(
         "SELECT atMs FROM last_seen WHERE user = ?",
         id,
