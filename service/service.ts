@@ -87,6 +87,8 @@ export async function startService(
     server.listen(options.port, options.host, resolve);
   });
   const { port } = server.address() as AddressInfo;
+  const url = `http://${options.host}:${port}/`;
+  identity.appUrl = url;
   const webPages = new WebPages(media.shelf, options.previews ? fetchFromWeb : null);
   const stopDueWork = startDueWork(engine, [
     scheduledMessages(engine),
@@ -98,7 +100,7 @@ export async function startService(
     reminders(engine),
   ]);
   return {
-    url: `http://${options.host}:${port}/`,
+    url,
     engine,
     methods,
     tokens,

@@ -48,6 +48,8 @@ export class Engine {
   limits: Limits = usualLimits;
   /** Speaks to whoever runs the service and tries it out; tests run in silence. */
   print: (line: string) => void = () => {};
+  /** Mails what happened to those who are away. */
+  sendNotices: (notices: Outcome["notices"]) => void = () => {};
   /** Hears of every change of the data: due times may have moved. */
   onCommit: () => void = () => {};
 
@@ -84,7 +86,13 @@ export class Engine {
     });
     const outcome = tx.publish();
     // It is done, so nothing that goes wrong from here may look like a failure of the call.
-    for (const tell of [() => this.hub.deliver(outcome), ...outcome.afterwards, this.onCommit]) {
+    const steps = [
+      () => this.hub.deliver(outcome),
+      () => this.sendNotices(outcome.notices),
+      ...outcome.afterwards,
+      this.onCommit,
+    ];
+    for (const tell of steps) {
       try {
         tell();
       } catch (error) {

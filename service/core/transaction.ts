@@ -1,5 +1,6 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import type { Activity } from "@proto/ulmera/v1/domain/activity_pb";
+import type { Notification } from "@proto/ulmera/v1/domain/notification_pb";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import {
   type ChatStreamEventSchema,
@@ -45,6 +46,8 @@ export type Outcome = {
   /** People whose presence may look different now. */
   presence: string[];
   endedSessions: string[];
+  /** What people who are away want to get by mail. */
+  notices: { userId: string; notification: Notification }[];
   /** What else is to be done outside of the data. */
   afterwards: (() => void)[];
 };
@@ -64,6 +67,7 @@ export class Transaction {
     activities: [],
     presence: [],
     endedSessions: [],
+    notices: [],
     afterwards: [],
   };
   readonly #log: EventLog;

@@ -14,6 +14,7 @@ import { incidentHandlers, incidentLayout } from "./incidents";
 import { inviteHandlers, inviteLayout } from "./invites";
 import { Mailbox } from "./mailbox";
 import { mailboxPath, serveMailbox } from "./mailbox-page";
+import { noticeMail } from "./notice-mails";
 import { configHandlers, makeSettings, type Settings } from "./public-config";
 import { factorLayout } from "./security-flow/factors";
 import { securityFlowLayout } from "./security-flow/flow-store";
@@ -45,6 +46,8 @@ export class Identity {
   readonly mailbox: Mailbox;
   readonly http: IdentityHttp;
   readonly serve: HttpHandler;
+  /** Where mails lead that no request has caused. */
+  appUrl = "";
 
   constructor(engine: Engine, tokens: AccessTokens, options: ServiceOptions) {
     this.engine = engine;
@@ -64,6 +67,12 @@ export class Identity {
       inviteHandlers,
       securityFlowHandlers,
     );
+    engine.sendNotices = (notices) => {
+      for (const { userId, notification } of notices) {
+        const mail = noticeMail(engine, userId, notification, this.appUrl);
+        if (mail) this.mailbox.deliver(mail, engine.clock.now());
+      }
+    };
     const showMailbox = serveMailbox(this.mailbox, this.settings);
     this.serve = (request, response) => {
       const isMailbox = request.url?.split("?")[0] === mailboxPath;

@@ -1,6 +1,7 @@
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { userLog } from "../core/transaction";
+import { TestReader } from "../sync/test-reader";
 import { startTestService, type TestService, type TestUser } from "../testing";
 import { notify } from "./notify";
 
@@ -80,4 +81,19 @@ test("reading and deleting touch one's own, and tell every device once", async (
     "notificationsRemoved",
   ]);
   expect(events(other)).toEqual(["notificationUpserted"]);
+});
+
+test("who is away gets by mail what they asked for, and nothing else", async () => {
+  const user = await personWith();
+  const { ROLE_ASSIGNED } = NotificationKind;
+  const notifyEmailKinds = { kinds: [ROLE_ASSIGNED] };
+  await service.as(user).user.updateSettings({ notifyEmailKinds, locale: "en" });
+  const reader = new TestReader(service, user);
+  ring(user, "while here");
+  reader.close();
+  ring(user, "while away");
+  service.engine.transact((tx) => notify(tx, user.id, { kind: NotificationKind.NEWS }));
+  expect(service.identity.mailbox(user.email)).toMatchObject([
+    { subject: "You have a new role", link: service.url },
+  ]);
 });

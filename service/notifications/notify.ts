@@ -16,6 +16,10 @@ export function notify(
     updatedAtMs: BigInt(tx.now),
   });
   putNotification(tx, userId, notification);
+  const wanted = tx.tables.settings.get(userId)?.notifyEmailKinds ?? [];
+  if (wanted.includes(notification.kind) && !tx.live.isConnected(userId)) {
+    tx.outcome.notices.push({ userId, notification });
+  }
   return notification;
 }
 
