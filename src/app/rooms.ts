@@ -3,8 +3,9 @@ import { type Brings, introduce } from "@/shell/brings";
 /** The entries of all folders of screens. Whoever adds one adds nothing here. */
 const entries = import.meta.glob<{ brings?: Brings }>(
   [
-    "../{chats,messages,calls,communities,settings}/**/entry.{ts,tsx}",
-    // The other folders of the composer are parts of it and load with it.
+    "../{chats,calls,communities,settings}/**/entry.{ts,tsx}",
+    // The other folders of these two are parts of an open chat and load with it.
+    "../messages/{column,panel}/entry.{ts,tsx}",
     "../composer/send/entry.{ts,tsx}",
     "../identity/screens/*/entry.{ts,tsx}",
   ],

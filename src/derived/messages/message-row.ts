@@ -32,6 +32,9 @@ export type MessageRow = {
   readonly threadMeta?: ThreadMeta;
   /** The message that this one answers, as far as it is loaded. */
   readonly replyOriginal?: Message;
+  /** What it holds beside words. */
+  readonly replyPoll?: Poll;
+  readonly replyTodo?: Todo;
   /** The album that the message belongs to. */
   readonly groupedId?: string;
   readonly sendState?: "pending" | "failed";

@@ -85,6 +85,8 @@ export function createTimelineRows(
         todo: window.todos.get(id),
         threadMeta: window.threadMetas.get(id),
         replyOriginal: reply && loadedMessage(window, reply.toMsgId),
+        replyPoll: reply && window.polls.get(String(reply.toMsgId)),
+        replyTodo: reply && window.todos.get(String(reply.toMsgId)),
         groupedId: isSameMessage ? old.groupedId : (uuidToString(message.groupedId) ?? undefined),
       };
       return old && isSameRecord(old, row) ? old : row;

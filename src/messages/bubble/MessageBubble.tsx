@@ -1,36 +1,134 @@
-import { memo } from "react";
-import { ulmera } from "@/client/current-client";
-import type { MessageBubbleProps } from "@/shell/slots/message-bubble";
-import { messageTimeLabel } from "@/text/dates";
-import { senderDisplayName } from "@/text/names";
-import { messagePreview } from "@/text/previews";
+import "./bubble.css";
+import { Check } from "lucide-react";
+import { memo, type ReactNode } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import { type MessageBubbleProps, messageContent } from "@/shell/slots/message-bubble";
+import { Slot } from "@/shell/slots/slot";
+import { emojiScale } from "@/text/emoji-only";
 import { cn } from "@/ui/cn";
+import { BubbleContent } from "./BubbleContent";
+import { BubbleHead } from "./BubbleHead";
+import { BubbleTail } from "./BubbleTail";
+import { type BubbleFacts, useBubbleFacts } from "./facts";
+import { MessageMeta } from "./MessageMeta";
+import { SenderPicture } from "./SenderPicture";
 
 /** One message, with everything that belongs to it. */
-export const MessageBubble = memo(function MessageBubble({ row, isWide }: MessageBubbleProps) {
-  const { message, isOwn, sender } = row;
+export const MessageBubble = memo(function MessageBubble(props: MessageBubbleProps) {
+  const { row, target, isWide, isSelectionMode, isSelected, isFirstInGroup, isLastInGroup } = props;
+  const facts = useBubbleFacts(props);
+  const isRight = facts.isOut && !isWide;
+  const isDeleted = row.message.isDeleted;
+  const canReply = !isDeleted && !props.pinnedMode && !props.scheduledMode && !isSelectionMode;
+
+  const reply = () => {
+    // A double click on words selects one of them.
+    if (canReply && !getSelection()?.toString().trim()) props.onReply(row);
+  };
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: by keyboard the message's menu does the same
     <article
       data-middle-message-id={String(row.msgId)}
-      className={cn("flex pt-0.5", isOwn && !isWide && "justify-end")}
+      data-right={flag(isRight)}
+      data-first={flag(isFirstInGroup)}
+      data-last={flag(isLastInGroup)}
+      data-active={flag(props.isActive)}
+      data-selected={flag(isSelected)}
+      data-selecting={flag(isSelectionMode)}
+      onDoubleClick={reply}
+      onClick={isSelectionMode ? () => props.onToggleSelected(row) : undefined}
+      className="message"
     >
-      <div
-        data-bubble
-        className={cn(
-          "max-w-[min(75%,540px)] rounded-bubble px-3 py-1.5",
-          isOwn
-            ? "bg-bubble-own text-bubble-own-foreground"
-            : "bg-bubble-other text-bubble-other-foreground",
+      {(isWide || (!facts.isOut && facts.isGroupLike)) && (
+        <SenderPicture {...{ row, facts }} chatId={target.chatId} isShown={isLastInGroup} />
+      )}
+      <div className="message-body">
+        <Body bubble={props} facts={facts} />
+        {row.message.components.length > 0 && !isDeleted && (
+          <Slot
+            // An edited message begins with fresh controls.
+            key={String(row.message.editedAtMs)}
+            of={messageContent.botControls}
+            {...{ row, target, isOut: facts.isOut, hasText: facts.hasText }}
+          />
         )}
-      >
-        {!isOwn && <b className="block font-semibold">{senderDisplayName(sender)}</b>}
-        <span data-msg-text className="select-text whitespace-pre-wrap wrap-anywhere">
-          {messagePreview(message, ulmera().stores.files)}
-        </span>
-        <time className="float-right mt-1.5 ml-3 text-2xs opacity-70">
-          {messageTimeLabel(message)}
-        </time>
       </div>
+      {isSelectionMode && <SelectionMark isSelected={isSelected} />}
     </article>
   );
 });
+
+/** Attributes of the page that are there or not. */
+const flag = (isOn: boolean) => (isOn ? "" : undefined);
+
+type BodyProps = { bubble: MessageBubbleProps; facts: BubbleFacts };
+
+function Body({ bubble, facts }: BodyProps) {
+  const { row } = bubble;
+  if (row.message.isDeleted) {
+    return (
+      <Bubble bubble={bubble} facts={facts}>
+        <DeletedWords />
+      </Bubble>
+    );
+  }
+  if (facts.emojiCount > 0) {
+    return (
+      <div data-emoji-big className="big-emoji">
+        <span
+          style={{ fontSize: `${emojiScale(facts.emojiCount) * 0.9}rem` }}
+          className="select-text font-emoji"
+        >
+          {row.message.text?.text.trim()}
+        </span>
+        <MessageMeta {...bubble} time={facts.time} isBroadcast={facts.isChannel} overlay />
+      </div>
+    );
+  }
+  const { forward, reply } = row.message;
+  const hasHead = (facts.showsSender && !facts.isRoundOnly) || forward || reply;
+  return (
+    <Bubble bubble={bubble} facts={facts}>
+      {hasHead && <BubbleHead {...{ row, facts }} onJumpToMessage={bubble.onJumpToMessage} />}
+      <BubbleContent bubble={bubble} facts={facts} />
+    </Bubble>
+  );
+}
+
+function Bubble({ bubble, facts, children }: BodyProps & { children: ReactNode }) {
+  const { isOut, isBot, isMedia, isMediaOnly, isRoundOnly } = facts;
+  return (
+    <div
+      data-bubble
+      data-look={isOut ? "own" : isBot ? "bot" : undefined}
+      data-media={flag(isMedia)}
+      data-media-only={flag(isMediaOnly)}
+      data-round={flag(isRoundOnly)}
+      className="bubble"
+    >
+      {bubble.isLastInGroup && !isMediaOnly && <BubbleTail />}
+      {children}
+    </div>
+  );
+}
+
+function DeletedWords() {
+  const translate = useTranslate();
+  return <em className="opacity-(--meta-opacity)">{translate("ulmera.middle.bubble.deleted")}</em>;
+}
+
+function SelectionMark({ isSelected }: { isSelected: boolean }) {
+  return (
+    <span
+      aria-hidden="true"
+      className={cn(
+        "absolute right-0 bottom-1.5 grid size-5 place-items-center rounded-full",
+        isSelected
+          ? "bg-primary text-primary-foreground"
+          : "inset-ring-[1.5px] inset-ring-foreground/35",
+      )}
+    >
+      {isSelected && <Check className="size-3.5" />}
+    </span>
+  );
+}

@@ -1,1 +1,2 @@
 export { MessageBubble } from "./MessageBubble";
+export { SelectionAccentFilter } from "./SelectionAccentFilter";

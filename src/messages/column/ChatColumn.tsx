@@ -21,6 +21,7 @@ import { BottomArea } from "./BottomArea";
 import { ColumnHeader } from "./ColumnHeader";
 import { useFileDrop } from "./DropOverlay";
 
+import { PartMounts } from "./parts";
 import { SelectionBar } from "./SelectionBar";
 import { useHistory } from "./use-history";
 import { useJumps } from "./use-jumps";
@@ -165,6 +166,7 @@ function OpenChat({ target, chat, variant = "full", head, isPeek = false }: Chat
         />
       </div>
       {caps.canSend && drop.overlay}
+      {isMain && <PartMounts />}
     </section>
   );
 }

@@ -1,0 +1,61 @@
+import { Check, Copy } from "lucide-react";
+import { type MouseEvent, useEffect, useState } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import { IconButton } from "@/ui/controls/IconButton";
+import { copyText } from "@/ui/copy-text";
+import { highlightedCode, knownHighlight } from "./highlight";
+
+const copiedMs = 1500;
+
+/** Code in a frame of its own, with its language and a button that copies it. */
+export function CodeBlock({ text, language }: { text: string; language: string }) {
+  const translate = useTranslate();
+  const [isCopied, setCopied] = useState(false);
+  const markup = useHighlight(text, language);
+  useEffect(() => {
+    if (!isCopied) return;
+    const timer = setTimeout(() => setCopied(false), copiedMs);
+    return () => clearTimeout(timer);
+  }, [isCopied]);
+  const copy = async (event: MouseEvent) => {
+    event.stopPropagation();
+    if (await copyText(text)) setCopied(true);
+  };
+  return (
+    <span className="my-1 block overflow-hidden rounded-md bg-foreground/6">
+      <span className="flex h-7 items-center justify-between pr-1 pl-2.5 font-mono text-2xs text-muted-foreground">
+        {language}
+        <IconButton
+          size="xs"
+          shape="lg"
+          icon={isCopied ? <Check /> : <Copy />}
+          aria-label={translate("ulmera.middle.bubble.context.copyText")}
+          onClick={(event) => void copy(event)}
+          className="ml-auto"
+        />
+      </span>
+      <code
+        className="message-code block whitespace-pre-wrap px-2.5 pb-2 font-mono text-[0.92em] wrap-anywhere"
+        {...(markup === null
+          ? { children: text }
+          : // The highlighter's own markup: it has escaped what people wrote.
+            { dangerouslySetInnerHTML: { __html: markup } })}
+      />
+    </span>
+  );
+}
+
+function useHighlight(text: string, language: string): string | null {
+  const [found, setFound] = useState<{ of: string; markup: string | null } | null>(null);
+  const of = `${language}\n${text}`;
+  useEffect(() => {
+    let isWanted = true;
+    void highlightedCode(text, language).then((markup) => {
+      if (isWanted) setFound({ of: `${language}\n${text}`, markup });
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [text, language]);
+  return found?.of === of ? found.markup : knownHighlight(text, language);
+}
