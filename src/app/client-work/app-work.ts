@@ -1,12 +1,20 @@
 import type { ClientWork } from "@/client/work/client-work";
 import { watchActivityApplications } from "@/derived/people/applications";
 import { watchDmRelations } from "@/derived/people/dm-relation-resolver";
+import { distributionMode } from "@/identity/public-config";
+import { startGamesWatcher } from "@/shell/desktop/games";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
 import { recoverStaleChunk } from "@/shell/stale-code";
 import { preloadEmoji } from "@/ui/emoji/load-emoji-data";
 import { roomWork } from "../rooms";
 import { watchKnownUsers } from "./known-users";
 import { watchPresenceInterest } from "./presence-interest";
+
+/** Companies don't show what people play. */
+const watchGames: ClientWork = () =>
+  distributionMode.subscribe((mode) => {
+    if (mode !== "b2b") startGamesWatcher();
+  });
 
 /** What the app runs while somebody is signed in, in the order in which it starts. */
 export const appWork: readonly ClientWork[] = [
@@ -18,5 +26,6 @@ export const appWork: readonly ClientWork[] = [
   // A newer build works in another tab: this page follows.
   (client) => client.onSuperseded(() => void recoverStaleChunk()),
   preloadEmoji,
+  watchGames,
   ...roomWork,
 ];

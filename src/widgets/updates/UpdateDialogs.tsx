@@ -1,0 +1,170 @@
+import { Phone } from "lucide-react";
+import { Suspense, useEffect, useState } from "react";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import {
+  MOCK_INSTALL_DELAY_MS,
+  patchUpdateMock,
+  updateMockStore,
+} from "@/shell/desktop/update-mock";
+import {
+  checkVersionChangeOnce,
+  closeReleaseNotes,
+  closeUpdateInstallPrompt,
+  installUpdate,
+  openReleaseNotes,
+  receiveUpdateState,
+  releaseNotesDialog,
+  showUpdatedToast,
+  updateInstallPromptOpen,
+  updaterState,
+} from "@/shell/desktop/updates";
+import { lazyPart } from "@/shell/lazy-part";
+import { Button } from "@/ui/controls/Button";
+import { Spinner } from "@/ui/controls/Spinner";
+import { Dialog, DialogContent } from "@/ui/overlays/Dialog";
+import {
+  DialogBody,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "@/ui/overlays/DialogParts";
+
+const MarkdownView = lazyPart(
+  async () => (await import("@/widgets/markdown/MarkdownView")).MarkdownView,
+);
+
+/** Asks before the app closes for its next version, and tells what is new in one. */
+export function UpdateDialogs() {
+  useEffect(checkVersionChangeOnce, []);
+  return (
+    <>
+      <UpdateInstallDialog />
+      <ReleaseNotesDialog />
+    </>
+  );
+}
+
+function confirmInstall(): void {
+  if (!updateMockStore.get().enabled) {
+    installUpdate();
+    return;
+  }
+  const state = updaterState.get();
+  receiveUpdateState({ ...state, phase: "installing" });
+  setTimeout(() => {
+    closeUpdateInstallPrompt();
+    patchUpdateMock({ enabled: false });
+    showUpdatedToast(state.version ?? "", state.releaseNotes ?? "");
+  }, MOCK_INSTALL_DELAY_MS);
+}
+
+function UpdateInstallDialog() {
+  const { phase } = useValue(updaterState);
+  const isOpen = useValue(updateInstallPromptOpen);
+  const close = () => {
+    if (phase !== "installing") closeUpdateInstallPrompt();
+  };
+  return (
+    <Dialog open={isOpen} onOpenChange={close}>
+      <DialogContent showCloseButton={false} className="max-w-md">
+        {phase === "installing" ? <Installing /> : phase === "error" ? <Failed /> : <Question />}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+function Installing() {
+  const translate = useTranslate();
+  const { version = "" } = useValue(updaterState);
+  return (
+    <div className="grid justify-items-center gap-1.5 p-6 text-center">
+      <Spinner className="mb-3 size-7 text-primary-text" />
+      <DialogTitle>
+        {translate("ulmera.app.update.install.installingTitle", { version })}
+      </DialogTitle>
+      <DialogDescription className="max-w-60 text-balance">
+        {translate("ulmera.app.update.install.installingHint")}
+      </DialogDescription>
+    </div>
+  );
+}
+
+function Failed() {
+  const translate = useTranslate();
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{translate("ulmera.app.update.install.failedTitle")}</DialogTitle>
+        <DialogDescription>{translate("ulmera.app.update.install.failedHint")}</DialogDescription>
+      </DialogHeader>
+      <DialogFooter>
+        <Button variant="secondary" onClick={closeUpdateInstallPrompt}>
+          {translate("ulmera.app.update.install.close")}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+function Question() {
+  const translate = useTranslate();
+  const { phase, version = "", releaseNotes } = useValue(updaterState);
+  const isInCall = useValue(activeCallSessionStore) !== null;
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{translate("ulmera.app.update.install.title", { version })}</DialogTitle>
+        <DialogDescription>
+          {translate("ulmera.app.update.install.description")}{" "}
+          {releaseNotes && (
+            <Button variant="link" onClick={() => openReleaseNotes(version, releaseNotes)}>
+              {translate("ulmera.app.update.install.whatsNew")}
+            </Button>
+          )}
+        </DialogDescription>
+      </DialogHeader>
+      {isInCall && (
+        <DialogBody>
+          <p className="flex items-center gap-2.5 rounded-xl bg-warning/20 px-3.5 py-2.5 text-sm text-warning-text">
+            <Phone className="size-4 shrink-0" />
+            {translate("ulmera.app.update.install.inCall")}
+          </p>
+        </DialogBody>
+      )}
+      <DialogFooter>
+        <Button variant="ghost" onClick={closeUpdateInstallPrompt}>
+          {translate("ulmera.app.update.install.later")}
+        </Button>
+        <Button disabled={phase !== "downloaded"} onClick={confirmInstall}>
+          {translate("ulmera.app.update.install.confirm")}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+function ReleaseNotesDialog() {
+  const translate = useTranslate();
+  const notes = useValue(releaseNotesDialog);
+  // While the dialog goes away it keeps its text.
+  const [last, setLast] = useState(notes);
+  if (notes && notes !== last) setLast(notes);
+  const { version = "", notes: text = "" } = notes ?? last ?? {};
+  return (
+    <Dialog open={notes !== null} onOpenChange={closeReleaseNotes}>
+      <DialogContent className="max-w-md">
+        <DialogHeader>
+          <DialogTitle>{translate("ulmera.app.update.releaseNotesTitle", { version })}</DialogTitle>
+        </DialogHeader>
+        <DialogBody>
+          <Suspense fallback={<Spinner className="mx-auto my-6 size-5" />}>
+            <MarkdownView source={text} />
+          </Suspense>
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  );
+}
