@@ -22,6 +22,7 @@ import { feedbackMethods } from "./feedback/feedback";
 import type { AccessTokens } from "./identity/tokens";
 import { inviteMethods } from "./invites/methods";
 import type { Media } from "./media/media";
+import { soundpackMethods } from "./media/soundpacks";
 import { messageMethods } from "./messages/methods";
 import { newsMethods } from "./news/news";
 import { notificationMethods } from "./notifications/methods";
@@ -39,7 +40,7 @@ export function makeMethods(engine: Engine, media: Media, tokens: AccessTokens):
   methods.add(NotificationService, notificationMethods);
   methods.add(BotService, botMethods(tokens));
   methods.add(EventService, eventMethods);
-  methods.add(MediaService, media.methods);
+  methods.add(MediaService, media.methods, soundpackMethods);
   methods.add(DeviceService, { setPushToken: () => ({}) });
   methods.add(NewsService, newsMethods);
   methods.add(ActivityService, activityMethods);
