@@ -1,6 +1,7 @@
 import { currentSession } from "@/identity/identity";
 import { useValue } from "@/lib/store/hooks";
 import { ValueStore } from "@/lib/store/value-store";
+import { isAppReady } from "@/shell/app-ready";
 import { loadPart } from "@/shell/stale-code";
 
 type SignedInApp = typeof import("./signed-in-app");
@@ -22,6 +23,7 @@ async function load(): Promise<void> {
 
 /** Loads the signed-in app as soon as there is a session. */
 export function loadAppWithSession(): void {
+  isAppReady.set(false);
   currentSession.subscribe((session) => {
     if (session && !isAskedFor) void load();
   });

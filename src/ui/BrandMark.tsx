@@ -7,6 +7,11 @@ type Props = {
   isBeam?: boolean;
   /** In px; a size among the class names wins. */
   size?: number;
+  /**
+   * The one mark of a page that stands for it. When the page turns into another one, as after
+   * signing in, it moves to the place that the mark has there.
+   */
+  isLandmark?: boolean;
   className?: string;
 };
 
@@ -14,7 +19,7 @@ const blueStroke = "M24 22C22 44 26 59 40 59S56 46 57 37C58 27 68 20 86 20";
 const apricotStroke = "M-6 60C12 60 24 44 24 22";
 
 /** The mark of Ulmera: for Home, sign-in and about; never recoloured. */
-export function BrandMark({ isBeam = false, size = 40, className }: Props) {
+export function BrandMark({ isBeam = false, size = 40, isLandmark = false, className }: Props) {
   // Two marks on one page need a clip and gradients of their own.
   const id = useId().replace(/[^a-zA-Z0-9]/g, "");
   const [clip, blue, apricot] = [`ulmera-clip-${id}`, `ulmera-grad-a-${id}`, `ulmera-grad-b-${id}`];
@@ -22,7 +27,7 @@ export function BrandMark({ isBeam = false, size = 40, className }: Props) {
     <svg
       data-slot="brand-mark"
       aria-hidden="true"
-      className={cn("shrink-0", isBeam && "overflow-visible", className)}
+      className={cn("shrink-0", isBeam && "overflow-visible", isLandmark && "landmark", className)}
       width={size}
       height={size}
       viewBox="0 0 80 80"

@@ -52,7 +52,7 @@ export function BareLeftColumn() {
           />
         ) : (
           <IconButton
-            icon={<BrandMark className="size-8.5!" />}
+            icon={<BrandMark isLandmark className="size-8.5!" />}
             title={translate("ulmera.left.sidebar.homeTitle")}
             onClick={openHub}
           />

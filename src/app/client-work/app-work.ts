@@ -9,6 +9,7 @@ import { preloadEmoji } from "@/ui/emoji/load-emoji-data";
 import { roomWork } from "../rooms";
 import { watchKnownUsers } from "./known-users";
 import { watchPresenceInterest } from "./presence-interest";
+import { announceReadiness } from "./readiness";
 
 /** Companies don't show what people play. */
 const watchGames: ClientWork = () =>
@@ -18,6 +19,7 @@ const watchGames: ClientWork = () =>
 
 /** What the app runs while somebody is signed in, in the order in which it starts. */
 export const appWork: readonly ClientWork[] = [
+  announceReadiness,
   watchDmRelations,
   watchPresenceInterest,
   watchActivityApplications,

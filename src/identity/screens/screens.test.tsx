@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { createHashRouter, RouterProvider } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AuthFlowState } from "@/identity/flows/auth-flow";
-import { authFlowState, sessionLoading } from "@/identity/identity";
+import { authFlowState, currentSession, sessionLoading } from "@/identity/identity";
 import { publicConfig, publicConfigLoading } from "@/identity/public-config";
 import { authFlowResumed } from "@/identity/resume-flows";
+import type { SessionRecord } from "@/identity/session/session-record";
+import { isAppReady } from "@/shell/app-ready";
 import { AuthLoadingPage } from "./frame/AuthLoadingPage";
 import { screens } from "./screens";
 import { typed } from "./typed";
@@ -33,6 +35,7 @@ beforeEach(() => {
   }
   publicConfig.set({ methods: ["password", "email"], registration: { mode: "open" } });
   authFlowState.set(null);
+  currentSession.set(null);
   typed.address.set("");
 });
 afterEach(() => {
@@ -97,6 +100,24 @@ test.each<[string, AuthFlowState, string, string]>([
   await open("/flow");
   expect(document.body.textContent).toContain(shown);
   expect(document.body.textContent).not.toContain(hidden);
+});
+
+test.each([
+  ["/auth", "Sign in"],
+  ["/flow", "Confirm"],
+])("who has signed in at %s sees the busy form until the app is ready", async (path, submit) => {
+  isAppReady.set(false);
+  authFlowState.set(pending({ step: "mfa_required" }));
+  await open(path);
+  act(() => {
+    currentSession.set({ user: { id: "anna" } } as SessionRecord);
+    authFlowState.set({ status: "completed" });
+  });
+  const button = await screen.findByRole("button", { name: submit });
+  expect(button.getAttribute("aria-busy")).toBe("true");
+  expect(location.hash).toBe(`#${path}`);
+  act(() => isAppReady.set(true));
+  await waitFor(() => expect(location.hash).toBe("#/app"));
 });
 
 test("without a flow its page leads to signing in and forgets no link", async () => {

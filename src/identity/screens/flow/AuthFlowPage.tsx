@@ -1,4 +1,4 @@
-import type { ComponentType } from "react";
+import { type ComponentType, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import type { AuthFlowStep } from "@/identity/flows/auth-flow";
 import { useAuthFlowState, useSession } from "@/identity/identity";
@@ -8,7 +8,7 @@ import { useValue } from "@/lib/store/hooks";
 import { Button } from "@/ui/controls/Button";
 import { AuthLoadingPage } from "../frame/AuthLoadingPage";
 import { AuthPageShell } from "../frame/AuthPageShell";
-import { authRoute, LeaveFor, LeaveSignedIn } from "../frame/navigation";
+import { authRoute, LeaveFor, useLeaveSignedIn } from "../frame/navigation";
 import { UnreachablePage } from "../frame/UnreachablePage";
 import { BackToLoginButton, useAbandon } from "./BackToLoginButton";
 import { BlockedStep } from "./BlockedStep";
@@ -37,10 +37,14 @@ const stepScreens: Record<AuthFlowStep, ComponentType<StepProps>> = {
 export function AuthFlowPage() {
   const { isAuthenticated } = useSession();
   const isResumed = useValue(authFlowResumed);
-  const state = useAuthFlowState();
+  const current = useAuthFlowState();
   const { config, isLoading } = usePublicConfig();
-  if (isAuthenticated) return <LeaveSignedIn />;
-  if (!isResumed) return <AuthLoadingPage />;
+  // The flow ends with its last step, which stays until the app takes its place.
+  const [lastPending, setLastPending] = useState(current);
+  if (current?.status === "pending" && current !== lastPending) setLastPending(current);
+  const state = isAuthenticated ? lastPending : current;
+  const isElsewhere = useLeaveSignedIn();
+  if (isElsewhere || !isResumed) return <AuthLoadingPage />;
   if (!state || state.status === "completed") {
     // Without a service nobody knows whether there is a flow: it may go on once there is one.
     if (!state && isLoading) return <AuthLoadingPage />;

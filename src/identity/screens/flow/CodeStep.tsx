@@ -28,7 +28,7 @@ type Props = {
 /** A step that asks for a code of six characters. */
 export function CodeStep({ state, request, action, submitLabel, children, ...shell }: Props) {
   const translate = useTranslate();
-  const { send, isBusy, errorText } = request;
+  const { send, isBusy, isDone, errorText } = request;
   const form = useForm({ resolver: zodResolver(codeSchema), defaultValues: { code: "" } });
   const { field, fieldState } = useController({ control: form.control, name: "code" });
   const confirm = form.handleSubmit(async ({ code }) => {
@@ -44,7 +44,7 @@ export function CodeStep({ state, request, action, submitLabel, children, ...she
       onSubmit={confirm}
       actions={
         <>
-          <Button type="submit" size="lg" loading={form.formState.isSubmitting}>
+          <Button type="submit" size="lg" loading={form.formState.isSubmitting || isDone}>
             {submitLabel}
           </Button>
           <BackToLoginButton />

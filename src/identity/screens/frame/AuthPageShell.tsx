@@ -63,7 +63,7 @@ export function AuthPageShell({
           )}
         >
           <header className="mb-7 flex flex-col items-center text-balance text-center">
-            <BrandMark size={56} />
+            <BrandMark isLandmark size={56} />
             <h1
               id={`${id}-title`}
               className="mt-4 font-bold font-title text-3xl tracking-[-0.03em]"

@@ -1,7 +1,10 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import { type NavigateOptions, useNavigate } from "react-router";
 import { authReturnPath, withReturnPath } from "@/identity/auth-urls";
-import { Redirect } from "@/shell/routes/Redirect";
+import { useSession } from "@/identity/identity";
+import { useValue } from "@/lib/store/hooks";
+import { isAppReady } from "@/shell/app-ready";
+import { Redirect, useRedirect } from "@/shell/routes/Redirect";
 
 type AuthPath = "/auth" | "/register" | "/forgot-password" | "/flow" | "/security";
 
@@ -33,5 +36,20 @@ export function LeaveFor({ to }: { to: string }) {
   return <Redirect to={target} />;
 }
 
-/** Where signing in ends: at the link that began it, else in the app. */
-export const LeaveSignedIn = () => <LeaveFor to={authReturnPath() ?? "/app"} />;
+/**
+ * Leads signed-in users to where signing in ends: to the link that began it, else to the app. True
+ * where the screen has nothing to show them. The one with which they have just signed in stays
+ * until the app can take its place.
+ */
+export function useLeaveSignedIn(): boolean {
+  const { isLoading, isAuthenticated } = useSession();
+  const isReady = useValue(isAppReady);
+  const [wasUsed, setWasUsed] = useState(false);
+  const [target, setTarget] = useState<string | null>(null);
+  if (!isLoading && !isAuthenticated && !wasUsed) setWasUsed(true);
+  const isDue = isAuthenticated && (isReady || !wasUsed);
+  // Once: on the way the address is already the next one, and names no link.
+  if (isDue && target === null) setTarget(authReturnPath() ?? "/app");
+  useRedirect(isDue ? target : null, { isTurn: wasUsed });
+  return isAuthenticated && !wasUsed;
+}

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { identityErrorText } from "@/identity/error-text";
 import type { AuthFlowResult, AuthFlowState } from "@/identity/flows/auth-flow";
+import { useSession } from "@/identity/identity";
 import { tryStepUp } from "@/identity/step-up";
 import { useGo } from "./navigation";
 
@@ -9,11 +10,13 @@ export type FlowRequest = ReturnType<typeof useFlowRequest>;
 
 /**
  * Sends the requests of a form and keeps what the user has to know of them. `send` gives the new
- * state of the flow, or null when there is none: `errorText` then says why.
+ * state of the flow, or null when there is none: `errorText` then says why. `isDone`: they have signed
+ * the user in.
  */
 export function useFlowRequest({ canStepUp }: { canStepUp: boolean }) {
   useTranslate(); // the error follows the language
   const go = useGo();
+  const { isAuthenticated: isDone } = useSession();
   const [isBusy, setBusy] = useState(false);
   const [failure, setFailure] = useState<unknown>(null);
 
@@ -39,5 +42,6 @@ export function useFlowRequest({ canStepUp }: { canStepUp: boolean }) {
     }
   };
 
-  return { send, isBusy, errorText: failure ? identityErrorText(failure) : "" };
+  const errorText = failure ? identityErrorText(failure) : "";
+  return { send, isBusy: isBusy || isDone, isDone, errorText };
 }

@@ -3,7 +3,7 @@ import { useSession } from "@/identity/identity";
 import { usePublicConfig } from "@/identity/public-config";
 import { AuthLoadingPage } from "../frame/AuthLoadingPage";
 import { AuthPageShell } from "../frame/AuthPageShell";
-import { LeaveSignedIn } from "../frame/navigation";
+import { useLeaveSignedIn } from "../frame/navigation";
 import { UnreachablePage } from "../frame/UnreachablePage";
 import { LoginForm } from "./LoginForm";
 import { proofMethods } from "./sign-in-methods";
@@ -12,8 +12,8 @@ export function LoginPage() {
   const translate = useTranslate();
   const session = useSession();
   const { config, isLoading } = usePublicConfig();
-  if (session.isAuthenticated) return <LeaveSignedIn />;
-  if (session.isLoading || isLoading) return <AuthLoadingPage />;
+  const isElsewhere = useLeaveSignedIn();
+  if (isElsewhere || session.isLoading || isLoading) return <AuthLoadingPage />;
   if (!config) return <UnreachablePage />;
   const enabled = config.methods ?? [];
   if (proofMethods(enabled).length === 0) {

@@ -5,7 +5,7 @@ import { useRegistrationMode } from "@/identity/public-config";
 import { Button } from "@/ui/controls/Button";
 import { AuthLoadingPage } from "../frame/AuthLoadingPage";
 import { AuthPageShell } from "../frame/AuthPageShell";
-import { authRoute, LeaveSignedIn } from "../frame/navigation";
+import { authRoute, useLeaveSignedIn } from "../frame/navigation";
 import { RegisterForm } from "./RegisterForm";
 
 export function RegisterPage() {
@@ -14,8 +14,8 @@ export function RegisterPage() {
   const { mode } = useRegistrationMode();
   // Another invite link opened in this tab changes only the query.
   const { search } = useLocation();
-  if (session.isAuthenticated) return <LeaveSignedIn />;
-  if (session.isLoading) return <AuthLoadingPage />;
+  const isElsewhere = useLeaveSignedIn();
+  if (isElsewhere || session.isLoading) return <AuthLoadingPage />;
   if (mode !== "closed") return <RegisterForm key={search} />;
   return (
     <AuthPageShell
