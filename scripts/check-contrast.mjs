@@ -42,7 +42,7 @@ const ink = (rgb, lo, hi) => {
   ].map((x) => gam(Math.min(1, Math.max(0, x))));
 };
 const people = ["#e17076", "#eda86c", "#a695e7", "#7bc862", "#6ec9cb", "#65aadd", "#ee7aae"];
-const roles = readFileSync(new URL("../src/client/roles.ts", import.meta.url), "utf8").match(
+const roles = readFileSync(new URL("../src/derived/chats/roles.ts", import.meta.url), "utf8").match(
   /#[\dA-F]{6}/g,
 );
 const surfaces = [
@@ -82,6 +82,7 @@ for (const m of css.matchAll(
     need(`muted-foreground on ${s}`, c("muted-foreground"), c(s), 4.5);
     for (const k of ["accent", "primary-text", "destructive-text", "success-text", "warning-text"])
       need(`${k} on ${s}`, c(k), c(s), 4.5);
+    need(`empty box on ${s}`, c("control-edge"), c(s), 3);
   }
   for (const k of ["primary", "primary-hover", "destructive", "success", "warning"])
     need(`text on ${k}`, c(`${k.replace("-hover", "")}-foreground`), c(k), 4.5);

@@ -21,7 +21,7 @@ const variants = {
 };
 
 const sizes = {
-  default: "h-9 rounded-lg px-3.5 text-sm",
+  default: "h-9 rounded-lg px-3.5 text-sm in-data-sheet:h-11 in-data-sheet:rounded-xl",
   xs: "h-7 gap-1.25 rounded-md px-2.5 text-xs",
   sm: "h-8 rounded-md px-3 text-sm",
   lg: "h-12 rounded-xl px-5 text-base",
@@ -68,6 +68,7 @@ export function Button({
       "disabled:pointer-events-none disabled:opacity-50 aria-disabled:pointer-events-none aria-disabled:opacity-50",
       loading && [loadingStyles, variant === "link" ? besideLabel : hiddenLabel],
       "[&_svg:not([class*=size-])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg]:stroke-2",
+      "touchable",
       focusRing,
       sizes[size],
       variants[variant],

@@ -11,7 +11,7 @@ export function Checkbox({ className, ...props }: ComponentProps<typeof Primitiv
       data-slot="checkbox"
       {...useFieldProps()}
       className={cn(
-        "group/checkbox size-6 rounded-[4px] inset-ring-[1.5px] inset-ring-border-strong",
+        "group/checkbox size-6 rounded-[4px] inset-ring-[1.5px] inset-ring-control-edge",
         "data-[state=checked]:bg-primary data-[state=checked]:inset-ring-0 data-[state=indeterminate]:bg-primary data-[state=indeterminate]:inset-ring-0",
         choiceStyles,
         className,

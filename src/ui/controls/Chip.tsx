@@ -16,7 +16,7 @@ export function Chip({ active = false, count, className, children, ...props }: P
       type="button"
       data-slot="chip"
       className={cn(
-        "inline-flex h-8 shrink-0 select-none items-center gap-1.5 whitespace-nowrap rounded-md px-2.5 font-semibold text-sm transition-colors duration-150 active:scale-97 disabled:pointer-events-none disabled:opacity-50 [&_svg]:size-4 [&_svg]:stroke-2",
+        "touchable inline-flex h-8 shrink-0 select-none items-center gap-1.5 whitespace-nowrap rounded-md px-2.5 font-semibold text-sm transition-colors duration-150 active:scale-97 disabled:pointer-events-none disabled:opacity-50 [&_svg]:size-4 [&_svg]:stroke-2",
         active
           ? "bg-primary-soft text-primary-soft-foreground"
           : "text-muted-foreground hover:bg-tint-hover hover:text-foreground",

@@ -21,8 +21,8 @@ export function EmptyState({ icon, title, hint, className }: Props) {
       )}
     >
       {icon}
-      <p className="mt-3 font-semibold text-foreground">{title}</p>
-      {hint && <p className="mt-0.5 max-w-60">{hint}</p>}
+      <p className="mt-3 text-balance font-semibold text-foreground">{title}</p>
+      {hint && <p className="mt-0.5 max-w-60 text-balance">{hint}</p>}
     </div>
   );
 }

@@ -57,7 +57,7 @@ export function IconButton({
         {...props}
         effect={effect}
         className={cn(
-          "relative inline-grid shrink-0 select-none place-items-center [&_svg]:pointer-events-none",
+          "touchable relative inline-grid shrink-0 select-none place-items-center [&_svg]:pointer-events-none",
           "transition-[background-color,color,scale] duration-150",
           effect === "none" && "active:scale-95",
           box,

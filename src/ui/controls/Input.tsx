@@ -17,7 +17,7 @@ export function Input({ size = "default", className, ...props }: InputProps) {
         "file:mr-2 file:h-full file:cursor-pointer file:font-semibold file:text-primary-text file:text-sm",
         fieldStyles,
         fieldSizes[size],
-        size === "lg" ? "h-12" : "h-8",
+        size === "lg" ? "h-12" : "h-8 in-data-sheet:h-11",
         className,
       )}
       {...props}

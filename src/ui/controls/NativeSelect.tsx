@@ -7,8 +7,8 @@ import { fieldStyles, fieldText } from "./styles";
 type Props = Omit<ComponentProps<"select">, "size"> & { size?: keyof typeof sizes };
 
 const sizes = {
-  sm: `h-7 rounded-md pl-2.5 ${fieldText}`,
-  default: `h-8 rounded-md pl-2.5 ${fieldText}`,
+  sm: `h-7 in-data-sheet:h-11 rounded-md pl-2.5 ${fieldText}`,
+  default: `h-8 in-data-sheet:h-11 rounded-md pl-2.5 ${fieldText}`,
   /** As tall as the fields of forms that stand alone, and as wide. */
   lg: "h-12 rounded-xl pl-3.5 text-base",
 };

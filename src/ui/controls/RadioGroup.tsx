@@ -20,7 +20,7 @@ export function RadioGroupItem({ className, ...props }: ComponentProps<typeof Pr
     <Primitive.Item
       data-slot="radio-group-item"
       className={cn(
-        "size-5 rounded-full inset-ring-[1.5px] inset-ring-border-strong",
+        "size-5 rounded-full inset-ring-[1.5px] inset-ring-control-edge",
         "data-[state=checked]:bg-overlay-foreground data-[state=checked]:inset-ring-6 data-[state=checked]:inset-ring-primary",
         choiceStyles,
         className,

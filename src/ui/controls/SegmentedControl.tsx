@@ -39,7 +39,7 @@ export function SegmentedControl<Value extends string>({
           aria-pressed={option.value === value}
           onClick={() => onChange(option.value)}
           className={cn(
-            "h-7 truncate rounded-sm px-3 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
+            "h-7 truncate rounded-sm px-3 in-data-sheet:h-10 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
             "aria-pressed:bg-popover aria-pressed:text-foreground aria-pressed:not-focus-visible:shadow-[var(--hairline),0_1px_2px_hsl(var(--overlay)/0.2)]",
             focusRing,
           )}

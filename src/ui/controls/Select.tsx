@@ -23,7 +23,9 @@ export function SelectTrigger({ size = "default", className, children, ...props 
         "group/trigger flex cursor-pointer items-center justify-between gap-2 [&>span]:truncate",
         fieldStyles,
         "hover:inset-ring-primary-hover active:inset-ring-primary-active data-placeholder:text-muted-foreground",
-        size === "sm" ? "h-9 rounded-md px-2.5 text-sm" : cn("h-12", fieldSizes.lg),
+        size === "sm"
+          ? "h-9 in-data-sheet:h-11 rounded-md px-2.5 text-sm"
+          : cn("h-12", fieldSizes.lg),
         className,
       )}
       {...props}

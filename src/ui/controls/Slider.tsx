@@ -50,7 +50,7 @@ export function Slider({
           aria-describedby={field["aria-describedby"]}
           aria-valuetext={valueText}
           className={cn(
-            "relative block size-4 cursor-pointer rounded-full bg-overlay-foreground shadow-[0_0_0_1px_hsl(var(--overlay)/0.12),0_1px_4px_hsl(var(--overlay)/0.4)] after:absolute after:-inset-3 data-disabled:cursor-default",
+            "relative block size-4 cursor-pointer rounded-full bg-overlay-foreground shadow-[0_0_0_1px_hsl(var(--overlay)/0.12),0_1px_4px_hsl(var(--overlay)/0.4)] after:absolute after:-inset-3.5 data-disabled:cursor-default",
             focusRing,
           )}
         />

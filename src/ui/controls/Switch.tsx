@@ -13,7 +13,7 @@ export function Switch({ size = "default", className, ...props }: Props) {
       data-size={size}
       {...useFieldProps()}
       className={cn(
-        "inline-flex items-center rounded-full bg-input px-px data-[state=checked]:bg-primary",
+        "inline-flex items-center rounded-full bg-control-edge px-px data-[state=checked]:bg-primary",
         size === "sm" ? "h-[1.15rem] w-8" : "h-6 w-10",
         choiceStyles,
         className,

@@ -63,7 +63,7 @@ export function ToggleGroupItem({
     <Primitive.Item
       data-slot="toggle-group-item"
       className={cn(
-        "inline-flex shrink-0 select-none items-center justify-center gap-2 whitespace-nowrap rounded-md font-semibold text-muted-foreground transition-colors duration-150 hover:text-foreground",
+        "touchable inline-flex shrink-0 select-none items-center justify-center gap-2 whitespace-nowrap rounded-md font-semibold text-muted-foreground transition-colors duration-150 hover:text-foreground",
         "data-[state=on]:bg-muted data-[state=on]:text-foreground disabled:pointer-events-none disabled:opacity-50",
         "[&_svg]:size-4 [&_svg]:stroke-2",
         focusRing,

@@ -24,6 +24,8 @@ export function EmojiRail({ sections, activeKey, onChoose }: EmojiRailProps) {
           key={key}
           size="sm"
           shape="lg"
+          // Its neighbours are too near for more.
+          className="after:inset-x-0"
           title={title}
           tooltipSide="top"
           icon={

@@ -1,96 +1,51 @@
-import "./motion.css";
-import { AlertDialog as Primitive } from "radix-ui";
-import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
+import { Dialog as Primitive } from "radix-ui";
+import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
 import { Button, type ButtonProps } from "@/ui/controls/Button";
-import { CloseButton } from "./CloseButton";
-import { returnFocus } from "./focus-trail";
-import { OverlayLayer, useOverlayLevel } from "./overlay-level";
+import { DrawerCloseButton } from "./Drawer";
+import { OverlayBackdrop, OverlayPanel, type OverlayPanelProps, OverlayRoot } from "./OverlayPanel";
+import { QuestionFooter } from "./QuestionFooter";
 import { useWindowSizeClass } from "./window-size-class";
 
-const CloseContext = createContext(() => {});
-
-type AlertDialogProps = {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
-  children: ReactNode;
-};
-
-/** A question that must be answered; in a compact window it stands at the bottom. */
-export function AlertDialog({ onOpenChange, children, ...props }: AlertDialogProps) {
-  return (
-    <Primitive.Root onOpenChange={onOpenChange} {...props}>
-      <CloseContext value={() => onOpenChange(false)}>{children}</CloseContext>
-    </Primitive.Root>
-  );
-}
-
+/**
+ * A question whose parts the caller writes. Most questions need only `useConfirm`. A press beside
+ * it answers no, as with every other dialog.
+ */
+export const AlertDialog = OverlayRoot;
 export const AlertDialogPortal = Primitive.Portal;
+export const AlertDialogOverlay = OverlayBackdrop;
 
-/** The backdrop: a press on it closes the dialog, which the primitive doesn't do by itself. */
-export function AlertDialogOverlay({
-  className,
-  ...props
-}: ComponentProps<typeof Primitive.Overlay>) {
-  const close = useContext(CloseContext);
-  return (
-    <Primitive.Overlay
-      data-slot="alert-dialog-overlay"
-      className={cn("backdrop-motion fixed inset-0 bg-overlay/60", className)}
-      onClick={(event) => {
-        // React would hand the press on to what the dialog stands in.
-        event.stopPropagation();
-        close();
-      }}
-      {...props}
-    />
-  );
-}
-
-type AlertDialogContentProps = ComponentProps<typeof Primitive.Content> & {
-  size?: "default" | "sm";
-};
+type AlertDialogContentProps = Omit<OverlayPanelProps, "form"> & { size?: "default" | "sm" };
 
 export function AlertDialogContent({
   size = "default",
   className,
-  style,
   children,
   ...props
 }: AlertDialogContentProps) {
   const isSheet = useWindowSizeClass() === "compact";
-  const level = useOverlayLevel("popup");
   return (
-    <AlertDialogPortal>
-      <AlertDialogOverlay style={{ zIndex: level }} />
-      <Primitive.Content
-        data-slot="alert-dialog-content"
-        data-size={size}
-        data-sheet={isSheet || undefined}
-        className={cn(
-          "group/alert fixed flex flex-col overflow-hidden bg-popover [--on:hsl(var(--popover))] px-5 pt-5 text-popover-foreground shadow-dialog inset-ring-1 inset-ring-island-edge/70 outline-hidden",
-          isSheet
-            ? "sheet-motion inset-x-0 bottom-(--kb-h) max-h-[calc(var(--app-h)*0.92)] rounded-t-[28px]"
-            : "popup-motion inset-x-0 top-0 bottom-(--kb-h) m-auto h-fit max-h-[calc(var(--app-h)*0.85)] w-[calc(100%-2rem)] max-w-80 rounded-stage data-[size=default]:sm:max-w-96",
-          className,
-        )}
-        style={{ ...style, zIndex: level }}
-        onContextMenu={(event) => event.stopPropagation()}
-        onCloseAutoFocus={(event) => {
-          event.preventDefault();
-          returnFocus(event.currentTarget as Element);
-        }}
-        {...props}
-      >
-        {isSheet && (
-          <Primitive.Cancel asChild>
-            <CloseButton className="top-3 right-3" />
-          </Primitive.Cancel>
-        )}
-        <OverlayLayer level={level}>{children}</OverlayLayer>
-      </Primitive.Content>
-    </AlertDialogPortal>
+    <OverlayPanel
+      form={isSheet ? "sheet" : "dialog"}
+      role="alertdialog"
+      data-size={size}
+      onOpenAutoFocus={focusCancel}
+      className={cn("group/alert", size === "sm" && "sm:max-w-80", className)}
+      {...props}
+    >
+      {children}
+      {isSheet && <DrawerCloseButton />}
+    </OverlayPanel>
   );
+}
+
+/** Whoever presses Enter too early has done nothing. */
+function focusCancel(event: Event) {
+  const panel = event.currentTarget as HTMLElement;
+  const cancel = panel.querySelector<HTMLElement>("[data-slot=alert-dialog-cancel]");
+  if (!cancel) return;
+  event.preventDefault();
+  cancel.focus({ preventScroll: true });
 }
 
 export function AlertDialogHeader({ className, ...props }: ComponentProps<"div">) {
@@ -98,8 +53,8 @@ export function AlertDialogHeader({ className, ...props }: ComponentProps<"div">
     <div
       data-slot="alert-dialog-header"
       className={cn(
-        "flex min-h-0 flex-col gap-1 overflow-y-auto text-center group-data-[size=default]/alert:text-left",
-        "group-data-sheet/alert:pr-10 group-data-sheet/alert:text-left",
+        "flex min-h-0 flex-col gap-1 overflow-y-auto group-data-sheet/alert:pr-10",
+        "group-data-[size=sm]/alert:group-not-data-sheet/alert:text-center",
         className,
       )}
       {...props}
@@ -107,15 +62,12 @@ export function AlertDialogHeader({ className, ...props }: ComponentProps<"div">
   );
 }
 
-/** The strip with the buttons at the bottom of the panel. */
 export function AlertDialogFooter({ className, ...props }: ComponentProps<"div">) {
   return (
-    <div
+    <QuestionFooter
       data-slot="alert-dialog-footer"
       className={cn(
-        "-mx-5 mt-5 flex shrink-0 flex-col-reverse gap-2 border-border border-t bg-background/45 p-3",
-        "group-data-sheet/alert:pb-[max(0.75rem,var(--safe-bottom))]",
-        "sm:flex-row sm:justify-end group-data-[size=sm]/alert:sm:grid group-data-[size=sm]/alert:sm:grid-cols-2",
+        "group-data-[size=sm]/alert:sm:grid group-data-[size=sm]/alert:sm:grid-cols-2",
         className,
       )}
       {...props}
@@ -127,7 +79,7 @@ export function AlertDialogTitle({ className, ...props }: ComponentProps<typeof 
   return (
     <Primitive.Title
       data-slot="alert-dialog-title"
-      className={cn("font-bold font-title text-base", className)}
+      className={cn("text-balance font-bold font-title text-base", className)}
       {...props}
     />
   );
@@ -140,7 +92,7 @@ export function AlertDialogDescription({
   return (
     <Primitive.Description
       data-slot="alert-dialog-description"
-      className={cn("text-muted-foreground text-sm [&_a]:underline", className)}
+      className={cn("text-pretty text-muted-foreground text-sm [&_a]:underline", className)}
       {...props}
     />
   );
@@ -149,16 +101,16 @@ export function AlertDialogDescription({
 /** The confirming button: closes the dialog after its click handler. */
 export function AlertDialogAction(props: ButtonProps) {
   return (
-    <Primitive.Action asChild>
+    <Primitive.Close asChild>
       <Button data-slot="alert-dialog-action" {...props} />
-    </Primitive.Action>
+    </Primitive.Close>
   );
 }
 
 export function AlertDialogCancel({ variant = "outline", ...props }: ButtonProps) {
   return (
-    <Primitive.Cancel asChild>
+    <Primitive.Close asChild>
       <Button data-slot="alert-dialog-cancel" variant={variant} {...props} />
-    </Primitive.Cancel>
+    </Primitive.Close>
   );
 }

@@ -1,8 +1,10 @@
 import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { Button } from "@/ui/controls/Button";
-import { DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "./DialogParts";
+import { DialogDescription, DialogHeader, DialogTitle } from "./DialogParts";
+import { useDialogState } from "./dialog-context";
 import { OverlayLevelContext, overlayLevels } from "./overlay-level";
+import { QuestionFooter } from "./QuestionFooter";
 import { ResponsiveDialog, ResponsiveDialogContent } from "./ResponsiveDialog";
 
 export type ConfirmDialogRequest = {
@@ -72,21 +74,22 @@ type ConfirmDialogProps = {
 
 function ConfirmDialog({ question, onAnswer }: ConfirmDialogProps) {
   const translate = useTranslate();
+  const { isSheet } = useDialogState();
   const { title, description, confirmLabel, cancelLabel, destructive = true } = question;
   return (
-    <ResponsiveDialogContent showCloseButton={false}>
-      <DialogHeader className="pr-0">
-        <DialogTitle>{title}</DialogTitle>
+    <ResponsiveDialogContent showCloseButton={isSheet}>
+      <DialogHeader>
+        <DialogTitle className="text-base tracking-normal">{title}</DialogTitle>
         {description && <DialogDescription>{description}</DialogDescription>}
       </DialogHeader>
-      <DialogFooter>
+      <QuestionFooter>
         <Button variant="outline" onClick={() => onAnswer(false)}>
           {cancelLabel ?? translate("ulmera.common.actions.cancel")}
         </Button>
         <Button variant={destructive ? "destructive" : "default"} onClick={() => onAnswer(true)}>
           {confirmLabel ?? translate("ulmera.common.actions.confirm")}
         </Button>
-      </DialogFooter>
+      </QuestionFooter>
     </ResponsiveDialogContent>
   );
 }

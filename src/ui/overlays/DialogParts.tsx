@@ -22,7 +22,7 @@ export function DialogTitle({
           isPage
             ? "sr-only"
             : cn(
-                "font-bold font-title",
+                "text-balance font-bold font-title",
                 isSheet ? "text-base" : "text-lg tracking-tight",
                 className,
               )
@@ -43,7 +43,7 @@ export function DialogDescription({
   return (
     <Primitive.Description
       data-slot="dialog-description"
-      className={cn("text-muted-foreground text-sm", className)}
+      className={cn("text-pretty text-muted-foreground text-sm", className)}
       {...props}
     />
   );

@@ -62,6 +62,8 @@ export function OverlayPanel({
       <Primitive.Content
         asChild
         data-slot={form === "dialog" ? "dialog-content" : "drawer-content"}
+        // Controls are larger in it.
+        data-sheet={form === "dialog" ? undefined : ""}
         // React hands events on to what opened the dialog: a chat's menu must not open over it.
         onContextMenu={(event) => event.stopPropagation()}
         {...props}
@@ -94,7 +96,7 @@ export function OverlayPanel({
 }
 
 /** A press on it closes the overlay and nothing else: it mustn't press what the overlay stands in. */
-function OverlayBackdrop({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
+export function OverlayBackdrop({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
   return (
     <Primitive.Overlay
       data-slot="overlay-backdrop"
