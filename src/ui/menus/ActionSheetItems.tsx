@@ -1,7 +1,7 @@
 import { Fragment } from "react";
 import type { ActionMenuItem } from "./action-menu-items";
 import { MenuItemContent } from "./MenuItemContent";
-import { SheetCaption, SheetCheckMark, SheetLine, SheetRow } from "./SheetMenu";
+import { SheetCaption, SheetCheckRow, SheetLine, SheetRow } from "./SheetMenu";
 
 type ActionSheetItemsProps = {
   items: readonly ActionMenuItem[];
@@ -19,14 +19,19 @@ export function ActionSheetItems({ items, close, nested = false }: ActionSheetIt
     // biome-ignore lint/suspicious/noArrayIndexKey: the rows keep their places
     <Fragment key={index}>
       {items[index - 1]?.kind === "group" && !hasOwnLine.has(item.kind) && <SheetLine />}
-      <ActionSheetRow item={item} close={close} nested={nested} />
+      <ActionSheetRow item={item} close={close} hasLine={!nested && index > 0} />
     </Fragment>
   ));
 }
 
-type RowProps = { item: ActionMenuItem; close: () => void; nested: boolean };
+type RowProps = {
+  item: ActionMenuItem;
+  close: () => void;
+  /** A line sets a section off from what stands above it. */
+  hasLine: boolean;
+};
 
-function ActionSheetRow({ item, close, nested }: RowProps) {
+function ActionSheetRow({ item, close, hasLine }: RowProps) {
   switch (item.kind) {
     case "custom":
       return <div>{item.render}</div>;
@@ -37,7 +42,7 @@ function ActionSheetRow({ item, close, nested }: RowProps) {
     case "group":
       return (
         <section aria-label={item.label}>
-          {!nested && <SheetLine />}
+          {hasLine && <SheetLine />}
           <SheetCaption className="flex items-center gap-2 [&_svg]:size-3.5 [&_svg]:stroke-2">
             {item.icon}
             {item.label}
@@ -47,14 +52,13 @@ function ActionSheetRow({ item, close, nested }: RowProps) {
       );
     case "check":
       return (
-        <SheetRow
-          aria-pressed={item.checked}
-          onSelect={item.onSelect}
+        <SheetCheckRow
+          isChecked={item.checked}
+          onChoose={item.onSelect}
           close={item.keepOpen ? undefined : close}
         >
-          <SheetCheckMark isChecked={item.checked} />
-          <span className="min-w-0 flex-1 truncate">{item.label}</span>
-        </SheetRow>
+          {item.label}
+        </SheetCheckRow>
       );
     default:
       return (

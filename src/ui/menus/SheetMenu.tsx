@@ -1,3 +1,4 @@
+import "./sheet-menu.css";
 import { Check } from "lucide-react";
 import { Slot } from "radix-ui";
 import type { ComponentProps, HTMLAttributes, KeyboardEvent, MouseEvent, ReactNode } from "react";
@@ -5,6 +6,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { DrawerCloseButton, DrawerContent, DrawerTitle } from "../overlays/Drawer";
 import { keepFromOpener } from "./keep-from-opener";
+import { markMore } from "./mark-more";
 import { menuCaption, menuLine, sheetRow } from "./styles";
 
 type SheetMenuProps = {
@@ -38,15 +40,17 @@ export function SheetMenu({ title, label, role, className, children }: SheetMenu
         className,
       )}
     >
-      <DrawerTitle className={title ? "truncate px-4 pr-12" : "sr-only"}>
+      <DrawerTitle className={title ? "shrink-0 truncate px-4 pr-12" : "sr-only"}>
         {title ?? label ?? translate("common.actions.menu")}
       </DrawerTitle>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys only move the focus */}
       <div
+        ref={markMore}
         role={role}
         className={cn(
+          "sheet-rows",
           // As wide as the sheet, and a little higher than its rows: their rings mustn't be cut.
-          "-mx-2 flex min-h-0 flex-col overflow-y-auto overscroll-contain px-2 pb-1",
+          "-mx-2 isolate flex min-h-0 flex-col overflow-y-auto overscroll-contain px-2 pb-1",
           title ? "pt-2" : "pt-4",
         )}
         onKeyDown={moveFocus}
@@ -138,7 +142,7 @@ export function SheetCheckMark({ isChecked }: { isChecked: boolean }) {
 }
 
 export function SheetCaption({ className, ...props }: ComponentProps<"div">) {
-  return <div className={cn(menuCaption, "px-4", className)} {...props} />;
+  return <div data-caption="" className={cn(menuCaption, "px-4", className)} {...props} />;
 }
 
 export const SheetLine = () => <hr className={cn(menuLine, "border-0")} />;

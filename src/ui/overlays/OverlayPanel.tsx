@@ -112,7 +112,7 @@ function Handle() {
   return (
     <div
       data-slot="drawer-handle"
-      className="absolute inset-x-0 top-0 flex h-8 cursor-grab touch-none justify-center pt-4"
+      className="absolute inset-x-0 top-0 z-1 flex h-8 cursor-grab touch-none justify-center pt-4"
     >
       <div className="h-1 w-25 rounded-full bg-foreground/18" />
     </div>
