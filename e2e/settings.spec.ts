@@ -87,8 +87,11 @@ test("the look is chosen by keyboard, stays over a reload and shows in other tab
   await expect(button(page, "Appearance")).toBeFocused();
   await expectAccessible(page);
 
-  await button(page, "Mint").focus();
-  await page.keyboard.press("Enter");
+  // One stop for Tab, and the arrow keys from there.
+  const theme = (name: string) => page.getByRole("radio", { name, exact: true });
+  await theme("Klukva").click();
+  await page.keyboard.press("ArrowRight");
+  await expect(theme("Mint")).toBeChecked();
   await page.getByRole("slider", { name: "Text size" }).focus();
   await page.keyboard.press("ArrowRight");
   await page.keyboard.press("ArrowRight");

@@ -94,10 +94,10 @@ test("what was chosen last comes back when the system's taste is switched off", 
   resolvedTheme.set("light");
   render(<ThemePicker />);
   const followSystem = () => fireEvent.click(screen.getByRole("switch", { name: "Match system" }));
-  expect(screen.queryByRole("button", { pressed: true })).toBeNull();
+  expect(screen.queryByRole("radio", { checked: true })).toBeNull();
   followSystem();
   expect(themeChoice.get()).toBe("light");
-  press("Mint");
+  fireEvent.click(screen.getByRole("radio", { name: "Mint" }));
   followSystem();
   expect(themeChoice.get()).toBe("system");
   followSystem();

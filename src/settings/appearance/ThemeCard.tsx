@@ -1,21 +1,20 @@
 import { Check } from "lucide-react";
+import { RadioGroup } from "radix-ui";
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { THEMES, type ThemeName } from "@/ui/theme/themes";
 
-type Props = { name: ThemeName; active: boolean; onSelect: () => void };
+type Props = { name: ThemeName; active: boolean };
 
-/** A theme as a button that shows a small chat in its colours. */
-export function ThemeCard({ name, active, onSelect }: Props) {
+/** One of the themes to choose from: shows a small chat in its colours. */
+export function ThemeCard({ name, active }: Props) {
   const translate = useTranslate();
   const { label, className } = THEMES[name];
   return (
-    <button
-      type="button"
+    <RadioGroup.Item
+      value={name}
       data-slot="theme-card"
-      aria-pressed={active}
-      onClick={onSelect}
       className={cn(
         "rounded-2xl p-1 text-left transition-colors duration-150 hover:bg-tint-hover",
         focusRing,
@@ -33,7 +32,7 @@ export function ThemeCard({ name, active, onSelect }: Props) {
           </span>
         )}
       </span>
-    </button>
+    </RadioGroup.Item>
   );
 }
 

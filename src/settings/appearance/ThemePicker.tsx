@@ -1,3 +1,4 @@
+import { RadioGroup } from "radix-ui";
 import { useEffect, useId, useRef } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
@@ -25,14 +26,9 @@ export function ThemePicker() {
     themeChoice.set(isSystem ? "system" : (lastChosen.current ?? resolvedTheme.get()));
 
   const cards = (names: readonly ThemeName[]) => (
-    <div className="grid grid-cols-3 gap-3 lg:grid-cols-4">
+    <div className="grid grid-cols-2 gap-3 @lg:grid-cols-4">
       {names.map((name) => (
-        <ThemeCard
-          key={name}
-          name={name}
-          active={name === choice}
-          onSelect={() => themeChoice.set(name)}
-        />
+        <ThemeCard key={name} name={name} active={name === choice} />
       ))}
     </div>
   );
@@ -49,9 +45,16 @@ export function ThemePicker() {
         </label>
       }
     >
-      {cards(darkThemes)}
-      <hr className="my-3.5 border-border" />
-      {cards(lightThemes)}
+      <RadioGroup.Root
+        aria-label={translate("ulmera.settings.appearance.theme.title")}
+        value={choice}
+        onValueChange={(name) => themeChoice.set(name as ThemeName)}
+        className="@container"
+      >
+        {cards(darkThemes)}
+        <hr className="my-3.5 border-border" />
+        {cards(lightThemes)}
+      </RadioGroup.Root>
     </SettingsBlock>
   );
 }

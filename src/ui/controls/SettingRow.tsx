@@ -24,10 +24,10 @@ function RowText({ label, hint }: Pick<SettingRowProps, "label" | "hint">) {
 /** One setting: what it is on the left, how it is changed on the right. */
 export function SettingRow({ label, hint, control, className }: SettingRowProps) {
   return (
-    // Beside a long label a wide control takes a line of its own.
-    <div data-slot="setting-row" className={cn(rowStyles, "flex-wrap gap-y-1", className)}>
+    // The label wraps first; on a phone a wide control takes a line of its own.
+    <div data-slot="setting-row" className={cn(rowStyles, "gap-y-1 max-sm:flex-wrap", className)}>
       <RowText label={label} hint={hint} />
-      <span className="shrink-0">{control}</span>
+      <span className="ml-auto max-w-full shrink-0">{control}</span>
     </div>
   );
 }
