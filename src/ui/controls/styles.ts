@@ -22,7 +22,7 @@ export const fieldSizes = {
 /** What boxes, switches and radio buttons share. The finger's target reaches beyond the control. */
 export const choiceStyles = [
   "relative shrink-0 cursor-pointer transition-[background-color,box-shadow] duration-150",
-  "after:-inset-x-3 after:-inset-y-2.5 after:absolute",
+  "after:-inset-x-3 after:-inset-y-2 after:absolute in-data-sheet:after:-inset-y-2.5",
   "disabled:cursor-default disabled:opacity-50",
   "aria-invalid:inset-ring-[1.5px] aria-invalid:inset-ring-destructive-text aria-invalid:shadow-[0_0_0_3px_hsl(var(--destructive)/0.22)]",
   focusRing,
