@@ -49,7 +49,8 @@ export function DeleteAccountSection() {
       {status && !isDeletionScheduled(status) && (
         <div className="flex flex-col items-start gap-3">
           {status.status === "cancelled" && <QuietLine>{translate(`${texts}cancelled`)}</QuietLine>}
-          <Button variant="destructive" onClick={() => setOpen(true)}>
+          {/* Only the last step is filled with red. */}
+          <Button variant="outline" onClick={() => setOpen(true)} className="text-destructive-text">
             {translate(`${texts}open`)}
           </Button>
         </div>

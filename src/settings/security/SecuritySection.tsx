@@ -75,7 +75,7 @@ export const QuietLine = ({ children }: { children: ReactNode }) => (
 export function ErrorLine({ text }: { text: string }) {
   if (!text) return null;
   return (
-    <p role="alert" className="mt-2 text-destructive-text text-sm">
+    <p role="alert" className="mt-2 text-destructive-text text-sm in-[form]:mt-0">
       {text}
     </p>
   );
