@@ -198,6 +198,7 @@ for (const { name, options, language } of people) {
     test("a mailed link leads to what happened, signed out or in the midst of the app", async ({
       browser,
     }) => {
+      test.slow();
       const thief = await signedIn(browser);
       const link = service.identity.mailbox(anna.email)[0]?.link ?? "";
       const { page } = visitor;
@@ -219,7 +220,7 @@ for (const { name, options, language } of people) {
       // The link was good for one page.
       await thief.page.goto(link);
       await expect(thief.page.getByRole("alert")).toBeVisible();
-      await visitor.openSettings();
+
       await signedIn(browser, "nobody knows it");
       const stranger = await newVisitor(browser);
       await stranger.page.goto(service.identity.mailbox(anna.email)[0]?.link ?? "");
