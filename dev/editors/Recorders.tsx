@@ -89,7 +89,7 @@ export function Recorders() {
           }}
         />
       )}
-      {note && <Note key={note.durationSeconds} note={note} />}
+      {note && <Note key={note.blob.size} note={note} />}
     </Section>
   );
 }

@@ -50,7 +50,7 @@ export function ImageEditor({ file, onCancel, onSave }: ImageEditorProps) {
   return (
     <EditorFrame
       title={title}
-      isBusy={isBusy}
+      isBusy={isBusy || !image}
       middle={
         <SegmentedControl
           value={mode}

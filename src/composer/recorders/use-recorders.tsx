@@ -110,6 +110,7 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
       overlay,
       strip: (
         <VoicePreview
+          key={draft.url}
           {...draft}
           onDelete={() => dropDraft(client, place)}
           onRerecord={() => {
