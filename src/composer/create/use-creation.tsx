@@ -1,6 +1,7 @@
 import { ChartNoAxesColumn, ListChecks } from "lucide-react";
 import { useState } from "react";
-import { type UlmeraClient, ulmera } from "@/client/current-client";
+import { ulmera } from "@/client/current-client";
+import type { SendParams } from "@/client/zones/timeline/sending";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
 import { uiSounds } from "@/shell/ui-sounds";
@@ -10,7 +11,7 @@ import { PollDialogGate, TodoDialogGate } from "./gates";
 import type { PollDraftResult } from "./PollCreateDialog";
 import type { TodoDraftResult } from "./TodoCreateDialog";
 
-type Message = Parameters<UlmeraClient["timeline"]["send"]>[0];
+type Message = SendParams<{ timelineId: string }>;
 
 type Options = {
   caps: Pick<ChatCapabilities, "canPoll" | "canTodo">;

@@ -1,5 +1,6 @@
 import type { UlmeraClient } from "@/client/current-client";
 import type { UploadInput } from "@/client/zones/media-zone";
+import type { SendParams } from "@/client/zones/timeline/sending";
 import { uuidToString } from "@/schema/ids";
 import { uiSounds } from "@/shell/ui-sounds";
 import { pageLog } from "@/telemetry/page-log";
@@ -12,7 +13,7 @@ import type { VoiceDraft } from "./voice-recording";
 type Sender = Pick<UlmeraClient, "media" | "timeline">;
 
 /** Where a recording goes and what it answers. */
-export type RecordingTarget = Omit<Parameters<Sender["timeline"]["send"]>[0], "fileIds">;
+export type RecordingTarget = Omit<SendParams<{ timelineId: string }>, "fileIds">;
 
 /** Stores a file and sends it. The message appears once the service has the file. */
 async function send(client: Sender, file: UploadInput, target: RecordingTarget): Promise<void> {

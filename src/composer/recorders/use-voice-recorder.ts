@@ -4,7 +4,7 @@ import { type VoiceDraft, VoiceRecording } from "./voice-recording";
 const ringSpread = 20;
 
 type Options = {
-  /** What the message would be written into. Something else instead ends the recording. */
+  /** What the message is recorded for. It ends when something else is shown, or nothing. */
   owner: string;
   /** Gets the recording with the owner that it began for, whatever is on screen by then. */
   onRecorded: (owner: string, draft: VoiceDraft) => void;
@@ -38,9 +38,7 @@ export function useVoiceRecorder({ owner, onRecorded }: Options) {
   const stop = () => recording.current?.stop();
   const cancel = () => recording.current?.cancel();
 
-  // Stands first: a composer that goes away keeps nothing.
-  useEffect(() => () => recording.current?.cancel(), []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: ends with the owner that it began for
+  // biome-ignore lint/correctness/useExhaustiveDependencies: ends when its owner leaves the screen
   useEffect(() => () => recording.current?.stop(), [owner]);
 
   return {

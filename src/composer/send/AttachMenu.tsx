@@ -17,13 +17,18 @@ const pickers = [
   { right: "canAttachMusic", label: "attachMusic", icon: <Music />, accept: "audio/*" },
 ] as const;
 
-type AttachMenuProps = { caps: ChatCapabilities; onFiles: (files: File[]) => void };
+type AttachMenuProps = {
+  caps: ChatCapabilities;
+  onFiles: (files: File[]) => void;
+  /** What isn't a file. */
+  more: readonly ActionMenuItem[];
+};
 
 /** What can go with a message, or in place of its text. Absent where nothing may. */
-export function AttachMenu({ caps, onFiles }: AttachMenuProps) {
+export function AttachMenu({ caps, onFiles, more }: AttachMenuProps) {
   const translate = useTranslate();
   const inputs = useRef(new Map<string, HTMLInputElement>());
-  const items = pickers
+  const files = pickers
     .filter(({ right }) => caps[right])
     .map(
       ({ label, icon }): ActionMenuItem => ({
@@ -33,6 +38,7 @@ export function AttachMenu({ caps, onFiles }: AttachMenuProps) {
         onSelect: () => inputs.current.get(label)?.click(),
       }),
     );
+  const items = [...files, ...more];
   if (items.length === 0) return null;
   return (
     <>

@@ -1,18 +1,22 @@
 import { Smile } from "lucide-react";
 import { type FormEvent, useEffect, useRef, useState } from "react";
 import { AttachmentStrip, useAttachments } from "@/composer/attachments/entry";
-import { ImageEditor } from "@/composer/image-editor/entry";
+import { BotKeyboardRows, BotKeyboardToggle, useBotKeyboard } from "@/composer/bot-keyboard/entry";
+import { useCreation, useScheduling } from "@/composer/create/entry";
 import { RichTextInput } from "@/composer/input/entry";
 import { EmojiPickerPopover, useComposerPickers } from "@/composer/pickers/entry";
+import { useRecorders } from "@/composer/recorders/entry";
 import { DEFAULT_CHAT_CAPABILITIES } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
 import type { ComposerProps } from "@/shell/slots/composer";
+import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { isCoarsePointer } from "@/ui/pointer";
 import { AttachMenu, FileInput } from "./AttachMenu";
+import { AttachmentEditor } from "./AttachmentEditor";
 import { ComposerBanner } from "./ComposerBanner";
 import { EmojiPanel } from "./EmojiPanel";
 import { placeOf } from "./places";
@@ -53,8 +57,22 @@ export function MessageComposer(props: ComposerProps) {
   });
   const { input, isBlank } = writing;
   const pickers = useComposerPickers({ chatId: target.chatId, input, anchor });
-  const { submit, cancelEdit } = useSending({ ...props, writing, attachments });
+  const { submit, schedule, cancelEdit, address } = useSending({ ...props, writing, attachments });
   const hasAttachments = attachments.list.length > 0;
+  const hasContent = !isBlank || hasAttachments;
+
+  // Each sends a message of its own, which answers what this one would have.
+  const besides = { caps, target: address, onSent: () => props.onClearReply?.() };
+  const creation = useCreation(besides);
+  const recorders = useRecorders({
+    ...besides,
+    place: placeOf(target),
+    isWriting: !isBlank || isEditing,
+    hasAttachments,
+  });
+  const scheduling = useScheduling(caps.canSchedule && hasContent && !isEditing, schedule);
+  const botKeyboard = useBotKeyboard(target);
+  const keyboard = isEditing ? null : botKeyboard;
 
   useEscape("edit", isEditing, cancelEdit);
   useHistoryLayer(hasEmojiPanel, () => setEmojiOpen(false));
@@ -105,52 +123,63 @@ export function MessageComposer(props: ComposerProps) {
           </div>
         )}
         <div className="flex items-end gap-0.5">
-          <AttachMenu caps={caps} onFiles={addFiles} />
-          <RichTextInput
-            ref={input}
-            className="min-w-0 flex-1 px-2 py-2.5 text-sm max-sm:py-2 max-sm:text-base"
-            placeholder={translate(
-              target.threadRootMsgId
-                ? "ulmera.middle.composer.placeholderTopic"
-                : "ulmera.middle.composer.placeholder",
-            )}
-            inputMode={hasEmojiPanel ? "none" : undefined}
-            onPointerDown={() => hasEmojiPanel && setEmojiOpen(false)}
-            onChange={writing.onChange}
-            onEnter={submit}
-            onPasteFiles={addFiles}
-            onArrowUpEmpty={() => !isEditing && !hasAttachments && (props.onEditLast?.() ?? false)}
-            {...pickers.events}
-          />
-          {caps.canSchedule && <ScheduledButton {...target} />}
-          <EmojiPickerPopover
-            inline={isCompact}
-            open={isEmojiOpen}
-            onOpenChange={setEmojiOpen}
-            onEmojiSelect={insertEmoji}
-            onCloseAutoFocus={(event) => {
-              event.preventDefault();
-              input.current?.focus();
-            }}
-          >
-            <IconButton
-              icon={<Smile />}
-              active={isEmojiOpen}
-              aria-label={translate("ulmera.middle.composer.emoji")}
+          {recorders.strip}
+          {/* Keeps what it holds while a recording stands in its place. */}
+          <div className={cn("flex min-w-0 flex-1 items-end gap-0.5", recorders.strip && "hidden")}>
+            <AttachMenu caps={caps} onFiles={addFiles} more={creation.menuItems} />
+            <RichTextInput
+              ref={input}
+              className="min-w-0 flex-1 px-2 py-2.5 text-sm max-sm:py-2 max-sm:text-base"
+              placeholder={translate(
+                target.threadRootMsgId
+                  ? "ulmera.middle.composer.placeholderTopic"
+                  : "ulmera.middle.composer.placeholder",
+              )}
+              inputMode={hasEmojiPanel ? "none" : undefined}
+              onPointerDown={() => hasEmojiPanel && setEmojiOpen(false)}
+              onChange={writing.onChange}
+              onEnter={submit}
+              onPasteFiles={addFiles}
+              onArrowUpEmpty={() =>
+                !isEditing && !hasAttachments && (props.onEditLast?.() ?? false)
+              }
+              {...pickers.events}
             />
-          </EmojiPickerPopover>
-          <SendButton isEditing={isEditing} disabled={isBlank && !hasAttachments && !isEditing} />
+            {caps.canSchedule && <ScheduledButton {...target} />}
+            {keyboard && <BotKeyboardToggle keyboard={keyboard} />}
+            <EmojiPickerPopover
+              inline={isCompact}
+              open={isEmojiOpen}
+              onOpenChange={setEmojiOpen}
+              onEmojiSelect={insertEmoji}
+              onCloseAutoFocus={(event) => {
+                event.preventDefault();
+                input.current?.focus();
+              }}
+            >
+              <IconButton
+                icon={<Smile />}
+                active={isEmojiOpen}
+                aria-label={translate("ulmera.middle.composer.emoji")}
+              />
+            </EmojiPickerPopover>
+          </div>
+          {recorders.button || (
+            <SendButton
+              isEditing={isEditing}
+              disabled={!hasContent && !isEditing}
+              {...scheduling.handlers}
+            />
+          )}
         </div>
+        {keyboard && <BotKeyboardRows keyboard={keyboard} />}
       </form>
       {hasEmojiPanel && <EmojiPanel onSelect={insertEmoji} />}
       {pickers.lists}
-      {attachments.opened && (
-        <ImageEditor
-          file={attachments.opened}
-          onCancel={attachments.close}
-          onSave={attachments.replaceOpened}
-        />
-      )}
+      <AttachmentEditor attachments={attachments} />
+      {recorders.overlay}
+      {creation.dialogs}
+      {scheduling.picker}
     </div>
   );
 }

@@ -1,11 +1,11 @@
 import { Check, SendHorizontal } from "lucide-react";
 import { useTranslate } from "@/i18n/i18n";
-import { IconButton } from "@/ui/controls/IconButton";
+import { IconButton, type IconButtonProps } from "@/ui/controls/IconButton";
 
-type SendButtonProps = { isEditing: boolean; disabled: boolean };
+type SendButtonProps = Omit<IconButtonProps, "icon"> & { isEditing: boolean };
 
 /** Submits the composer's form. */
-export function SendButton({ isEditing, disabled }: SendButtonProps) {
+export function SendButton({ isEditing, ...props }: SendButtonProps) {
   const translate = useTranslate();
   return (
     <IconButton
@@ -14,9 +14,9 @@ export function SendButton({ isEditing, disabled }: SendButtonProps) {
       shape="lg"
       icon={isEditing ? <Check /> : <SendHorizontal />}
       aria-label={translate("ulmera.middle.composer.send")}
-      disabled={disabled}
       // The keyboard of a phone stays for the next message.
       onMouseDown={(event) => event.preventDefault()}
+      {...props}
     />
   );
 }

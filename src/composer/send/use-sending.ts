@@ -9,7 +9,7 @@ import type { ComposerProps } from "@/shell/slots/composer";
 import { formattedText, inCanonicalOrder } from "@/text/formatted-text";
 import { prepareOutgoingText } from "@/text/outgoing-text";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
-import { editMessage, type OutgoingMessage, sendMessage } from "./outgoing";
+import { editMessage, type OutgoingMessage, scheduleMessage, sendMessage } from "./outgoing";
 import type { Writing } from "./use-writing";
 
 type Options = ComposerProps & { writing: Writing; attachments: Attachments };
@@ -22,16 +22,21 @@ export function useSending({ writing, attachments, ...props }: Options) {
   const translate = useTranslate();
   const confirm = useConfirm();
 
+  /** What a message sent now belongs to and answers. */
+  const replyFields = () => ({
+    threadRootMsgId,
+    replyToMsgId: replyToMessageId ?? undefined,
+    replyQuote: quoteOf(replyToMessageId),
+  });
+
   /** The message as it is now; undefined while there is nothing to send. */
   const outgoing = (): OutgoingMessage | undefined => {
     const { text, entities } = writing.read();
     const message = {
+      ...replyFields(),
       timelineId,
-      threadRootMsgId,
       text: prepareOutgoingText(text, entities),
       attachments: attachments.list,
-      replyToMsgId: replyToMessageId ?? undefined,
-      replyQuote: quoteOf(replyToMessageId),
     };
     return message.text || message.attachments.length > 0 ? message : undefined;
   };
@@ -43,21 +48,27 @@ export function useSending({ writing, attachments, ...props }: Options) {
     onClearReply?.();
   };
 
-  const send = () => {
+  /** Hands the content on and begins anew; what couldn't be sent comes back. */
+  const release = (deliver: (message: OutgoingMessage) => Promise<boolean>) => {
     const message = outgoing();
     if (!message) return;
     const written = writing.read();
-    const window = client.stores.windows.get(timelineId);
-    // Its sender wants to see it below the newest messages. Without a line they stay where they are.
-    if (window && !window.atTail)
-      client.timeline.open(timelineId, { toTail: true }).catch(() => {});
     reset();
-    void sendMessage(client, message).then((isSent) => {
+    void deliver(message).then((isSent) => {
       if (isSent) return;
       writing.giveBack(written);
       attachments.giveBack(message.attachments);
     });
   };
+
+  const send = () =>
+    release((message) => {
+      const window = client.stores.windows.get(timelineId);
+      // Its sender wants to see it below the newest messages. Without a line they stay where they are.
+      if (window && !window.atTail)
+        client.timeline.open(timelineId, { toTail: true }).catch(() => {});
+      return sendMessage(client, message);
+    });
 
   const editedText = ({ message }: MessageRow) => {
     const { text, entities } = writing.read();
@@ -92,6 +103,10 @@ export function useSending({ writing, attachments, ...props }: Options) {
 
   return {
     submit: () => (editingRow ? saveEdit(editingRow) : send()),
+    schedule: (sendAtMs: number) =>
+      release((message) => scheduleMessage(client, message, sendAtMs)),
+    /** For messages that aren't written here: recordings, polls, lists. */
+    address: () => ({ ...replyFields(), target: { timelineId } }),
     cancelEdit: () => void cancelEdit(),
   };
 }
