@@ -9,7 +9,6 @@ import { reminderLayout, reminders } from "./events/reminders";
 import { feedbackLayout } from "./feedback/feedback";
 import { servePage } from "./http/page";
 import { createHttpServer } from "./http/server";
-import { acceptTelemetry } from "./http/telemetry";
 import { Identity, identityLayout } from "./identity/identity";
 import { accountRemovals } from "./identity/removal";
 import { AccessTokens } from "./identity/tokens";
@@ -30,6 +29,7 @@ import type { Gate } from "./rpc/gate";
 import { RpcServer } from "./rpc/server";
 import { SyncHub } from "./sync/hub";
 import { presenceLayout } from "./sync/presences";
+import { Telemetry } from "./telemetry/collector";
 
 export type Service = {
   url: string;
@@ -39,6 +39,7 @@ export type Service = {
   identity: Identity;
   media: Media;
   webPages: WebPages;
+  telemetry: Telemetry;
   stop(): Promise<void>;
 };
 
@@ -76,9 +77,10 @@ export async function startService(
     const { plant } = await import("./seed/seed");
     await engine.fill(() => plant(seed, { engine, methods, media }));
   }
+  const telemetry = new Telemetry();
   const rpc = new RpcServer({ methods, hub, tokens, gate });
   const server = createHttpServer(
-    { "/v1/": identity.serve, "/__media/": media.serve, "/telemetry/": acceptTelemetry },
+    { "/v1/": identity.serve, "/__media/": media.serve, "/telemetry/": telemetry.serve },
     servePage(pageFolder),
   );
   server.on("upgrade", (request, socket, head) => rpc.upgrade(request, socket, head));
@@ -107,6 +109,7 @@ export async function startService(
     identity,
     media,
     webPages,
+    telemetry,
     stop: async () => {
       await rpc.close();
       await new Promise<void>((resolve) => {

@@ -20,6 +20,7 @@ import type { ServiceOptions } from "./options";
 import { verify } from "./people/verify";
 import { type Failure, TestGate } from "./rpc/test-gate";
 import { type Service, startService } from "./service";
+import type { TelemetryRecord } from "./telemetry/records";
 
 export type TestServiceOptions = Partial<ServiceOptions> & {
   /** The folder of built pages below `dist`: the product, the development pages or a copy. */
@@ -114,6 +115,16 @@ export class TestService {
   as({ id: userId, sessionId }: Pick<TestUser, "id" | "sessionId">): RpcClients {
     const { methods, url } = this.#running;
     return localClients(methods, { userId, sessionId, kind: "user" }, url.slice(0, -1));
+  }
+
+  /** What pages have exported about themselves, the oldest first. */
+  telemetry(): TelemetryRecord[] {
+    return this.#running.telemetry.records;
+  }
+
+  /** Answers the next export with this status; 0 lets its connection end. */
+  telemetryNext(status: number): void {
+    this.#running.telemetry.nextStatuses.push(status);
   }
 
   /** Changes how often people may do something. */
