@@ -1,6 +1,7 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { type ReactNode, useMemo, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
+import { albumOf } from "@/derived/messages/album";
 import type { CapabilityVariant } from "@/derived/messages/capabilities";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
 import { isEditable } from "@/derived/messages/editable";
@@ -139,7 +140,9 @@ function OpenChat({ target, chat, variant = "full", head, isPeek = false }: Chat
         selectedMessageIds={selection.ids}
         isSelectionMode={selection.isActive}
         onSelectRange={selection.replace}
-        onToggleSelected={({ msgId }) => selection.toggle(String(msgId))}
+        onToggleSelected={(row) =>
+          selection.toggle(albumOf(rows, row).map(({ msgId }) => String(msgId)))
+        }
         onReply={reply}
         onEdit={edit}
         onDelete={(row) => void actions.remove(row)}

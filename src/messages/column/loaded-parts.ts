@@ -14,6 +14,6 @@ export const prepareColumn: ClientWork = () => {
   const timer = setTimeout(() => {
     // Whoever opens a chat then hears of a failure.
     loadColumn().catch(() => {});
-  }, 500);
+  }, 1000);
   return () => clearTimeout(timer);
 };

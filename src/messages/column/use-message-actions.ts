@@ -1,6 +1,8 @@
 import { useMemo } from "react";
 import { ulmera } from "@/client/current-client";
+import { albumOf } from "@/derived/messages/album";
 import type { MessageRow } from "@/derived/messages/message-row";
+import { timelineRows } from "@/derived/messages/timeline-rows";
 import { useTranslate } from "@/i18n/i18n";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 
@@ -20,14 +22,19 @@ export function useMessageActions(timelineId: string) {
   return useMemo(() => {
     const { stores, timeline } = ulmera();
     return {
-      remove: async ({ pendingRandomId, msgId }: MessageRow) => {
-        if (pendingRandomId) return stores.discardPending(pendingRandomId);
+      /** An album goes whole. */
+      remove: async (row: MessageRow) => {
+        const rows = albumOf(timelineRows(ulmera(), timelineId).get(), row);
+        const unsent = rows.flatMap(({ pendingRandomId }) => pendingRandomId ?? []);
+        for (const randomId of unsent) stores.discardPending(randomId);
+        const msgIds = rows.map(({ msgId }) => msgId).filter((msgId) => msgId > 0n);
+        if (msgIds.length === 0) return;
         const isSure = await confirm({
           title: translate("ulmera.confirm.deleteMessage.title"),
           description: translate("ulmera.confirm.deleteMessage.description"),
           confirmLabel: translate("ulmera.confirm.deleteMessage.confirm"),
         });
-        if (isSure) quietly(timeline.delete(timelineId, [msgId]));
+        if (isSure) quietly(timeline.delete(timelineId, msgIds));
       },
       /** Whether they are gone. */
       removeAll: async (msgIds: readonly bigint[]): Promise<boolean> => {

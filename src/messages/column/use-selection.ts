@@ -6,7 +6,8 @@ export type Selection = {
   readonly isActive: boolean;
   begin(): void;
   clear(): void;
-  toggle(id: string): void;
+  /** Several at once when they are an album. */
+  toggle(ids: readonly string[]): void;
   /** Instead of what was selected. */
   replace(ids: readonly string[]): void;
 };
@@ -22,9 +23,10 @@ export function useSelection(): Selection {
     setOn(false);
   }, []);
   const toggle = useCallback(
-    (id: string) => {
+    (changed: readonly string[]) => {
       const next = new Set(ids);
-      if (!next.delete(id)) next.add(id);
+      const areThere = changed.every((id) => next.has(id));
+      for (const id of changed) areThere ? next.delete(id) : next.add(id);
       setIds(next);
       setOn(next.size > 0);
     },

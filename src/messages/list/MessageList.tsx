@@ -19,6 +19,7 @@ import { ListRow } from "./ListRow";
 import { ListPlace } from "./place";
 import { RowsFrame } from "./RowsFrame";
 import { StickyDate } from "./StickyDate";
+import { useDragSelection } from "./use-drag-selection";
 import { type FloatingEnds, useFloatingEnds } from "./use-floating-ends";
 import { useJump } from "./use-jump";
 import { useListEdges } from "./use-list-edges";
@@ -146,6 +147,8 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
     onReadTo: props.onReadTo,
   });
   usePostViews(shown, place, timelineId);
+
+  useDragSelection({ ...props, place, container, items });
 
   const view = useView({ ...props, isWide: useValue(place.isWide) });
   const { start, end } = rangeOf(window, items.length);
