@@ -1,19 +1,27 @@
 import { MotionConfig } from "motion/react";
+import { Suspense } from "react";
 import { RouterProvider } from "react-router";
 import { isFramelessWindow } from "@/lib/desktop";
+import { lazyPart } from "@/shell/lazy-part";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { ConfirmProvider } from "@/ui/overlays/ConfirmProvider";
 import { Toaster } from "@/ui/overlays/Toaster";
-import { TitleBar } from "@/widgets/title-bar/TitleBar";
 import { UpdateDialogs } from "@/widgets/updates/UpdateDialogs";
 import { appRouter } from "./router";
+
+/** Only windows on a desktop have one. */
+const TitleBar = lazyPart(async () => (await import("@/widgets/title-bar/TitleBar")).TitleBar);
 
 /** The page: its routes, and what stands above all of them. */
 export function App() {
   return (
     <MotionConfig reducedMotion="user">
       <TooltipProvider>
-        {isFramelessWindow && <TitleBar />}
+        {isFramelessWindow && (
+          <Suspense>
+            <TitleBar />
+          </Suspense>
+        )}
         <UpdateDialogs />
         <ConfirmProvider>
           <RouterProvider router={appRouter} />
