@@ -38,6 +38,7 @@ beforeEach(async () => {
   coreLogger.setLevel(LogLevel.Off);
   service = await startTestService();
   tabs = [];
+  readLogs.clear();
 });
 afterEach(async () => {
   for (const { client } of tabs) await client.stop();
@@ -53,6 +54,7 @@ async function openTabs(her: TestUser, him: TestUser, chats: readonly Chat[]): P
     // No two lines are alike.
     const tab = new TestTab(browser, chats, tabs.length * 10);
     tabs.push(tab);
+    tab.onOpened = () => watchReadStates(tab);
     await tab.start();
   }
 }
@@ -64,6 +66,38 @@ function randomFrom(seed: number): Random {
     state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
     return (state >>> 8) % below;
   };
+}
+
+/**
+ * By tab: every change of its read states, with the calls behind it. A count was once wrong by one for
+ * no known reason.
+ */
+const readLogs = new Map<Tab, string[]>();
+
+function watchReadStates(tab: Tab): void {
+  const log = readLogs.get(tab) ?? [];
+  readLogs.set(tab, log);
+  const { readStates } = tab.client.stores;
+  log.push(`opened as ${tab.client.role}`);
+  readStates.listen((timelineId = "") => {
+    const callers = new Error().stack?.matchAll(
+      /at (\S+) .*\/client\/((?:sync|tabs|zones|queue).*?):\d/g,
+    );
+    const by = [...(callers ?? [])].map(([, name, file]) => `${name} in ${file}`).join(" < ");
+    log.push(`${Date.now()} ${timelineId} ${wordsOfRead(readStates.get(timelineId))} by ${by}`);
+  });
+}
+
+/** Waits until the clients hold what they should, and prints how the read states came to be if not. */
+async function settled(check: () => Promise<void>): Promise<void> {
+  try {
+    await vi.waitFor(check, { timeout: 10_000, interval: 100 });
+  } catch (error) {
+    for (const [index, tab] of tabs.entries()) {
+      console.log(`Read states of tab ${index}:`, readLogs.get(tab)?.slice(-40).join("\n"));
+    }
+    throw error;
+  }
 }
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -231,7 +265,7 @@ test.each(seeds)(
         }
       }
     };
-    await vi.waitFor(isSettled, { timeout: 10_000, interval: 100 });
+    await settled(isSettled);
 
     for (const timelineId of timelineIds) {
       const { client } = tabs[0] as Tab;
@@ -343,8 +377,8 @@ test.each(seeds)(
         }
       }
     };
-    await vi.waitFor(isSettled, { timeout: 10_000, interval: 100 });
+    await settled(isSettled);
     await sayEverywhere(owner);
-    await vi.waitFor(isSettled, { timeout: 10_000, interval: 100 });
+    await settled(isSettled);
   },
 );

@@ -48,6 +48,8 @@ export class TestTab<User extends { id: string }> {
   /** The random ids of its messages by timeline, in the order in which they were written. */
   readonly sent = new Map<string, string[]>();
   client: HeadlessClient;
+  /** Called whenever the tab begins to work with a new client. */
+  onOpened = () => {};
   #token: string;
   #onRenewed = (_userId: string) => {};
 
@@ -88,6 +90,7 @@ export class TestTab<User extends { id: string }> {
 
   async start(): Promise<void> {
     const { client } = this;
+    this.onOpened();
     await client.start();
     await Promise.all(this.chats.map((chat) => this.#show(client, chat)));
   }
