@@ -150,7 +150,7 @@ test("a tab that takes over before it knows what the last master knew misses not
   await say(first, "as written");
   await vi.waitFor(() => expect(textsIn(first)).toEqual(["as written"]));
   await historyStored();
-  const storedPlaces = () => disk().table("cursors").get(`sync:cursors:${anna.id}`);
+  const storedPlaces = () => disk().table("cursors").getAll();
   const second = await openTab({
     createChannel: (name) => new BroadcastChannel(name.endsWith(":mirror") ? "deaf" : name),
   });

@@ -8,7 +8,7 @@ import { appTelemetry } from "@/telemetry/app-telemetry";
 import { OperationTelemetry } from "@/telemetry/operations";
 import type { AuthLostListener } from "@/wire/interceptors/auth";
 import { CursorStorage } from "../cache/cursor-storage";
-import { IdbKvStore } from "../cache/idb-kv-store";
+import { idbKvStore } from "../cache/idb-kv-store";
 import { cacheKeyProvider } from "../cache/key-providers";
 import { ephemeralListeners } from "../current-client";
 import type { Notify } from "../work/notices";
@@ -47,7 +47,7 @@ export function createSignedInClient(
     url: resolveWsUrl(appConfig.ulmera.wsUrl),
     multitab: { namespace: `ulmera:${userId}`, coordinator: { build: appBuild } },
     cursorStorage: new CursorStorage({
-      store: new IdbKvStore(),
+      store: idbKvStore(),
       namespace: userId,
       telemetry: new OperationTelemetry(telemetry),
     }),

@@ -1,5 +1,10 @@
 import { TableStore } from "@/lib/store/table-store";
-import type { CursorMap, CursorStore } from "../sync/cursor-stores";
+import {
+  type ChangedStreams,
+  type CursorMap,
+  type CursorStore,
+  changesOf,
+} from "../sync/cursor-stores";
 
 /**
  * Where the streams go on for the world as this tab has it. What the master stores on the disk may be
@@ -42,13 +47,13 @@ export class StreamPlaces implements CursorStore {
   async load(): Promise<CursorMap> {
     this.beginCopy();
     const places = this.#lastSure ?? (await this.#store.load());
-    this.#set(places);
+    this.#set(places, null);
     return places;
   }
 
-  save(places: CursorMap): Promise<void> {
-    this.#set(places);
-    return this.#store.save(places);
+  save(places: CursorMap, changed: ChangedStreams = null): Promise<void> {
+    this.#set(places, changed);
+    return this.#store.save(places, changed);
   }
 
   async clear(): Promise<void> {
@@ -58,9 +63,11 @@ export class StreamPlaces implements CursorStore {
     await this.#store.clear();
   }
 
-  #set(places: CursorMap): void {
-    for (const [stream, place] of places) this.table.setKey(stream, place);
-    for (const stream of [...this.table.keys()]) if (!places.has(stream)) this.table.delKey(stream);
+  #set(places: CursorMap, changed: ChangedStreams): void {
+    for (const [stream, place] of changesOf(places, changed, this.table.keys())) {
+      if (place) this.table.setKey(stream, place);
+      else this.table.delKey(stream);
+    }
     this.#isSure = true;
   }
 }

@@ -102,9 +102,9 @@ export class Bootstrap {
   /** Places that can't be stored cost only a longer catch-up at the next start. */
   async savePlaces(): Promise<void> {
     const { telemetry, book } = this.#context;
-    book.areCursorsDirty = false;
+    const changed = book.takeChanges();
     try {
-      await telemetry.run("sync.persistCursors", () => this.#storage.save(book.cursors));
+      await telemetry.run("sync.persistCursors", () => this.#storage.save(book.cursors, changed));
     } catch (error) {
       coreLog.warn("cursors not saved", error);
     }

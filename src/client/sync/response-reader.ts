@@ -80,8 +80,7 @@ export class ResponseReader {
         if (event) hooks.onEvent?.(event);
       }
       if (nextCursor.length === 0 || !book.desired.has(key)) return;
-      book.cursors.set(key, nextCursor);
-      book.areCursorsDirty = true;
+      book.moveTo(key, nextCursor);
     });
   }
 

@@ -10,20 +10,36 @@ import {
   toStreamKey,
   USER_STREAM,
 } from "@/wire/ids";
-import type { CursorMap } from "./cursor-stores";
+import type { ChangedStreams, CursorMap } from "./cursor-stores";
 
 /** Which streams are followed, and how far each one was read. */
 export class StreamBook {
   /** What every new stream subscribes to, by the stream's key as all maps here. */
   readonly desired = new Map<string, StreamRef>();
-  /** Where the service can go on. */
-  readonly cursors = new Map<string, Uint8Array>();
+  readonly #cursors = new Map<string, Uint8Array>();
+  /** The streams whose places have changed since `takeChanges`; null for all. */
+  #changed: Set<string> | null = new Set();
   /** The last event applied. Lives in memory, to tell events that come twice. */
   readonly lastSeq = new Map<string, bigint>();
   /** Followed streams whose place the service no longer knows, and whose state isn't here yet. */
   readonly lost = new Map<string, StreamRef>();
-  /** The stored cursors are older than these. */
-  areCursorsDirty = false;
+
+  /** Where the service can go on. */
+  get cursors(): CursorMap {
+    return this.#cursors;
+  }
+
+  /** The saved cursors are older than these. */
+  get hasChanged(): boolean {
+    return this.#changed === null || this.#changed.size > 0;
+  }
+
+  /** What has changed since this was asked last. */
+  takeChanges(): ChangedStreams {
+    const changed = this.#changed;
+    this.#changed = new Set();
+    return changed;
+  }
 
   follows(ref: StreamRef): boolean {
     return this.desired.has(streamKeyString(ref));
@@ -35,7 +51,7 @@ export class StreamBook {
   }
 
   hasPlace(ref: StreamRef): boolean {
-    return this.cursors.has(streamKeyString(ref));
+    return this.#cursors.has(streamKeyString(ref));
   }
 
   want(ref: StreamRef): void {
@@ -52,12 +68,18 @@ export class StreamBook {
   forgetPlace(ref: StreamRef): void {
     const key = streamKeyString(ref);
     this.lastSeq.delete(key);
-    if (this.cursors.delete(key)) this.areCursorsDirty = true;
+    if (this.#cursors.delete(key)) this.#changed?.add(key);
+  }
+
+  /** The stream was read up to this place. */
+  moveTo(key: string, cursor: Uint8Array): void {
+    this.#cursors.set(key, cursor);
+    this.#changed?.add(key);
   }
 
   /** Takes the place that belongs to a state answer. */
   adopt(ref: StreamRef, place: Pick<StreamSubscription, "cursor"> | undefined): void {
-    if (place && place.cursor.length > 0) this.cursors.set(streamKeyString(ref), place.cursor);
+    if (place && place.cursor.length > 0) this.moveTo(streamKeyString(ref), place.cursor);
   }
 
   /** Follows what a fresh user state names, from the places that belong to it. */
@@ -75,15 +97,18 @@ export class StreamBook {
       .flatMap(({ stream }) => fromStreamKey(stream) ?? [])
       .filter((ref) => !this.hasPlace(ref));
     this.#follow(places, (ref) => !this.hasPlace(ref));
-    for (const key of [...this.cursors.keys()]) {
-      if (!this.desired.has(key)) this.cursors.delete(key);
+    for (const key of [...this.#cursors.keys()]) {
+      if (this.desired.has(key)) continue;
+      this.#cursors.delete(key);
+      this.#changed?.add(key);
     }
     return begun;
   }
 
   load(cursors: CursorMap): void {
-    this.cursors.clear();
-    for (const [key, cursor] of cursors) this.cursors.set(key, cursor);
+    this.#cursors.clear();
+    this.#changed = null;
+    for (const [key, cursor] of cursors) this.#cursors.set(key, cursor);
   }
 
   subscriptionOf(ref: StreamRef): MessageInitShape<typeof StreamSubscriptionSchema> {
@@ -92,7 +117,8 @@ export class StreamBook {
 
   clear(): void {
     this.desired.clear();
-    this.cursors.clear();
+    this.#cursors.clear();
+    this.#changed = null;
     this.lastSeq.clear();
     this.lost.clear();
   }

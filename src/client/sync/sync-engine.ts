@@ -268,7 +268,7 @@ export class SyncEngine {
   }
 
   async #savePlaces(): Promise<void> {
-    if (this.#context.book.areCursorsDirty) await this.#bootstrap.savePlaces();
+    if (this.#context.book.hasChanged) await this.#bootstrap.savePlaces();
   }
 
   #timelineRecovered(timelineId: string): void {
