@@ -5,6 +5,8 @@ import type { Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import type { World } from "../world/world";
 import { worldTableNames, worldTables } from "../world/world-tables";
 import { type Codec, jsonCodec, protoCodec } from "./codecs";
+import { windowCodec } from "./window-codec";
+import { excerptOf } from "./window-excerpt";
 
 /** A part of the world that has a store of its own in the cache. */
 export type PersistedPart = {
@@ -31,6 +33,17 @@ function partOfTable<Row>(name: string, table: TableStore<Row>, codec: Codec<Row
         if (key !== undefined) change(key);
         else if (table.size === 0) clear();
       }),
+  };
+}
+
+function partOfWindows({ tables: { windows, readStates } }: World): PersistedPart {
+  return {
+    ...partOfTable("windows", windows, windowCodec),
+    encode(timelineId) {
+      const window = windows.get(timelineId);
+      const { lastReadMsgId = 0n } = readStates.get(timelineId) ?? {};
+      return window ? windowCodec.encode(excerptOf(window, lastReadMsgId)) : null;
+    },
   };
 }
 
@@ -106,6 +119,7 @@ const persistedTables = [
 export const persistedParts = (world: World): PersistedPart[] => [
   partOfValues(world),
   ...persistedTables.map((name) => {
+    if (name === "windows") return partOfWindows(world);
     if (name === "participantsCount") return partOfMemberCounts(world);
     const codec = worldTables[name].codec as Codec<unknown>;
     return partOfTable(name, world.tables[name] as TableStore<unknown>, codec);
