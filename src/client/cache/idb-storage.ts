@@ -1,5 +1,12 @@
 import { type DatabaseLayout, IdbConnection } from "./idb-connection";
-import { type CacheStorage, type StorageTable, tableOf } from "./storage";
+import {
+  type CacheStorage,
+  type StorageTable,
+  type TableWrite,
+  tableIn,
+  tableOf,
+  type WriteOptions,
+} from "./storage";
 
 /** Browsers read values above some 64 KiB several times slower. */
 const PIECE_BYTES = 30_000;
@@ -23,10 +30,9 @@ export class IdbStorage implements CacheStorage {
   }
 
   table(name: string): StorageTable<Uint8Array> {
-    return tableOf({
+    return tableIn(this, name, {
       get: async (key) => joinPieces(await this.#read(name, recordRange(key))).get(key) ?? null,
       getAll: async () => Object.fromEntries(joinPieces(await this.#read(name))),
-      write: this.#writer(name, putPieces),
     });
   }
 
@@ -35,7 +41,22 @@ export class IdbStorage implements CacheStorage {
     return tableOf({
       get: async (key) => (await this.#read(name, recordRange(key))).find(isBlob)?.[1] ?? null,
       getAll: async () => Object.fromEntries((await this.#read(name)).filter(isBlob)),
-      write: this.#writer(name, (store, key, blob) => store.put(blob, key)),
+      write: (rows, options = {}) =>
+        this.#connection.run(name, "readwrite", (transaction) => {
+          const put = (store: IDBObjectStore, key: string, blob: Blob) => store.put(blob, key);
+          writeRows(transaction.objectStore(name), rows, options, put);
+          return () => {};
+        }),
+    });
+  }
+
+  write(writes: readonly TableWrite[]): Promise<void> {
+    const names = new Set(writes.map(({ table }) => table));
+    return this.#connection.run([...names], "readwrite", (transaction) => {
+      for (const { table, rows, ...options } of writes) {
+        writeRows(transaction.objectStore(table), rows, options, putPieces);
+      }
+      return () => {};
     });
   }
 
@@ -45,22 +66,6 @@ export class IdbStorage implements CacheStorage {
       for (const name of this.#stores) transaction.objectStore(name).clear();
       return () => {};
     });
-  }
-
-  #writer<Value>(
-    name: string,
-    put: (store: IDBObjectStore, key: string, value: Value) => void,
-  ): StorageTable<Value>["write"] {
-    return (rows, { clearFirst = false } = {}) =>
-      this.#connection.run(name, "readwrite", (transaction) => {
-        const store = transaction.objectStore(name);
-        if (clearFirst) store.clear();
-        for (const [key, value] of rows) {
-          if (!clearFirst) store.delete(recordRange(key));
-          if (value !== null) put(store, key, value);
-        }
-        return () => {};
-      });
   }
 
   #read(name: string, range?: IDBKeyRange): Promise<StoredRecord[]> {
@@ -79,6 +84,19 @@ export class IdbStorage implements CacheStorage {
         return keys.result.map((key, index) => [String(key), values[index]]);
       };
     });
+  }
+}
+
+function writeRows<Value>(
+  store: IDBObjectStore,
+  rows: ReadonlyMap<string, Value | null>,
+  { clearFirst = false }: WriteOptions,
+  put: (store: IDBObjectStore, key: string, value: Value) => void,
+): void {
+  if (clearFirst) store.clear();
+  for (const [key, value] of rows) {
+    if (!clearFirst) store.delete(recordRange(key));
+    if (value !== null) put(store, key, value);
   }
 }
 

@@ -32,6 +32,7 @@ export function instrumentStorage(
   return {
     table: (name) => instrument(name, storage.table(name)),
     blobTable: (name) => instrument(name, storage.blobTable(name)),
+    write: (writes) => telemetry.run("cache.write", () => storage.write(writes), parent),
     wipe: () => telemetry.run("cache.wipe", () => storage.wipe(), parent),
   };
 }

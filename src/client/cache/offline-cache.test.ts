@@ -110,7 +110,8 @@ test("cursors are stored after the rows that they stand for", async () => {
   await cursorStorage.save(cursors);
   cursors.set("user:", new Uint8Array([2]));
   await cursorStorage.save(cursors);
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await vi.waitFor(() => expect(sealed).toHaveLength(1));
+  await new Promise((resolve) => setTimeout(resolve, 50));
   expect(await keysIn("cursors")).toEqual([]);
   for (const release of sealed) release();
   expect(await cursorStorage.load()).toEqual(cursors);

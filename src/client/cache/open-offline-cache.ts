@@ -4,6 +4,7 @@ import { coreLog } from "@/wire/core-logger";
 import type { CursorMap } from "../sync/cursor-stores";
 import type { World } from "../world/world";
 import { CursorStorage } from "./cursor-storage";
+import { GatheredStorage } from "./gathered-storage";
 import { hydrateWorld } from "./hydrate-world";
 import { instrumentStorage } from "./instrument-storage";
 import type { CacheKeyProvider } from "./key-providers";
@@ -52,7 +53,7 @@ export type CacheHandle = {
 export async function openOfflineCache(options: OfflineCacheOptions): Promise<CacheHandle> {
   const { world, userId, keys, telemetry, parent } = options;
   const sealed = new SealedStorage(openBackend(cacheLayout(userId)), keys);
-  const storage = instrumentStorage(sealed, telemetry, parent);
+  const storage = instrumentStorage(new GatheredStorage(sealed), telemetry, parent);
   options.onStorage?.(storage);
   const cursorStorage = new CursorStorage({
     store: storage.table("cursors"),

@@ -1,6 +1,6 @@
 import { coreLog } from "@/wire/core-logger";
 import type { CacheKeyProvider } from "./key-providers";
-import { type CacheStorage, type StorageTable, tableOf } from "./storage";
+import { type CacheStorage, type StorageTable, type TableWrite, tableIn, tableOf } from "./storage";
 
 const VECTOR_BYTES = 12;
 const OPENED_AT_ONCE = 64;
@@ -24,7 +24,7 @@ export class SealedStorage implements CacheStorage {
 
   table(name: string): StorageTable<Uint8Array> {
     const inner = this.#inner.table(name);
-    return tableOf({
+    return tableIn(this, name, {
       get: async (key) => {
         const record = await inner.get(key);
         return record && this.#unseal(record);
@@ -41,14 +41,17 @@ export class SealedStorage implements CacheStorage {
         }
         return Object.fromEntries(opened);
       },
-      write: async (rows, options) => {
-        const sealing = [...rows].map(
-          async ([key, bytes]) => [key, bytes && (await this.#seal(bytes))] as const,
-        );
-        const sealed = new Map(await Promise.all(sealing));
-        if (!this.#isClosed) await inner.write(sealed, options);
-      },
     });
+  }
+
+  async write(writes: readonly TableWrite[]): Promise<void> {
+    const sealRow = async ([key, bytes]: [string, Uint8Array | null]) =>
+      [key, bytes && (await this.#seal(bytes))] as const;
+    const sealing = writes.map(async ({ rows, ...write }) => {
+      return { ...write, rows: new Map(await Promise.all([...rows].map(sealRow))) };
+    });
+    const sealed = await Promise.all(sealing);
+    if (!this.#isClosed) await this.#inner.write(sealed);
   }
 
   blobTable(name: string): StorageTable<Blob> {

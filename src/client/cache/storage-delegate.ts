@@ -1,4 +1,10 @@
-import { type CacheStorage, MemoryStorage, type StorageTable, tableOf } from "./storage";
+import {
+  type CacheStorage,
+  MemoryStorage,
+  type StorageTable,
+  type TableWrite,
+  tableOf,
+} from "./storage";
 
 /** Lets its users keep their tables while the storage behind them changes; memory at first. */
 export class StorageDelegate implements CacheStorage {
@@ -14,6 +20,10 @@ export class StorageDelegate implements CacheStorage {
 
   blobTable(name: string): StorageTable<Blob> {
     return forwarding(() => this.#storage.blobTable(name));
+  }
+
+  write(writes: readonly TableWrite[]): Promise<void> {
+    return this.#storage.write(writes);
   }
 
   wipe(): Promise<void> {

@@ -11,11 +11,19 @@ export type StorageTable<Value> = {
 
 export type WriteOptions = { clearFirst?: boolean };
 
+/** What becomes of the rows of one table. */
+export type TableWrite = WriteOptions & {
+  table: string;
+  rows: ReadonlyMap<string, Uint8Array | null>;
+};
+
 /** Where the cache keeps its records: the browser's database, or memory without one. */
 export type CacheStorage = {
   table(name: string): StorageTable<Uint8Array>;
   /** Attachments that wait to be sent, as they are. */
   blobTable(name: string): StorageTable<Blob>;
+  /** Writes to several tables as one, in this order. */
+  write(writes: readonly TableWrite[]): Promise<void>;
   /** Empties every table. */
   wipe(): Promise<void>;
 };
@@ -30,6 +38,18 @@ export const tableOf = <Value>(
   clear: () => operations.write(new Map(), { clearFirst: true }),
 });
 
+/** A table that is written by way of its storage. */
+export const tableIn = (
+  storage: Pick<CacheStorage, "write">,
+  name: string,
+  { get, getAll }: Pick<StorageTable<Uint8Array>, "get" | "getAll">,
+): StorageTable<Uint8Array> =>
+  tableOf({
+    get,
+    getAll,
+    write: (rows, options) => storage.write([{ table: name, rows, ...options }]),
+  });
+
 export class MemoryStorage implements CacheStorage {
   readonly #tables = new Map<string, Map<string, unknown>>();
 
@@ -39,6 +59,10 @@ export class MemoryStorage implements CacheStorage {
 
   blobTable(name: string): StorageTable<Blob> {
     return this.#open(name);
+  }
+
+  async write(writes: readonly TableWrite[]): Promise<void> {
+    for (const { table, rows, ...options } of writes) await this.table(table).write(rows, options);
   }
 
   async wipe(): Promise<void> {

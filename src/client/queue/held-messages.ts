@@ -47,8 +47,13 @@ export class HeldMessages {
   drop(randomId: string): void {
     this.#knownIds.add(randomId);
     if (!this.shown.rows.has(randomId)) return;
+    this.forgetStored(randomId);
     this.#release(randomId);
-    this.outbox.remove(randomId);
+  }
+
+  /** The message stays on screen, and won't be there after a reload. */
+  forgetStored(randomId: string): void {
+    this.outbox.remove(randomId, this.uploads.mediaOf(randomId).length);
   }
 
   /** Another tab has it, and this one may get it back. */

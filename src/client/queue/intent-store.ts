@@ -35,8 +35,11 @@ export class IntentStore<Value> {
     const { table, codec, contextTable } = this.#options;
     try {
       await this.#writes.run(key, async () => {
-        await table.set(key, codec.encode(value));
-        await contextTable.set(this.#contextKey(key), traceCodec.encode(trace));
+        const stored = table.set(key, codec.encode(value));
+        await Promise.all([
+          stored,
+          contextTable.set(this.#contextKey(key), traceCodec.encode(trace)),
+        ]);
       });
       return true;
     } catch (error) {
@@ -49,8 +52,7 @@ export class IntentStore<Value> {
   async del(key: string): Promise<void> {
     const { kind, table, contextTable, telemetry } = this.#options;
     const deleteBoth = async () => {
-      await table.del(key);
-      await contextTable.del(this.#contextKey(key));
+      await Promise.all([table.del(key), contextTable.del(this.#contextKey(key))]);
     };
     try {
       await telemetry.run(`queue.intent.${kind}.delete`, () => this.#writes.run(key, deleteBoth));

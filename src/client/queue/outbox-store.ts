@@ -27,12 +27,15 @@ export function createOutboxStore(
   blobs: StorageTable<Blob>,
   { maxBlobBytes = MAX_BLOB_BYTES } = {},
 ) {
-  async function del(randomId: string): Promise<void> {
+  /** Without the number of files they are looked for. */
+  async function del(randomId: string, fileCount?: number): Promise<void> {
     // The record first: whatever fails afterwards, the message won't be sent again.
     await records.del(randomId);
     const stored = new Map<string, null>();
-    while (await blobs.get(blobKey(randomId, stored.size))) {
-      stored.set(blobKey(randomId, stored.size), null);
+    const hasNext = async (key: string) =>
+      fileCount === undefined ? (await blobs.get(key)) !== null : stored.size < fileCount;
+    for (let key = blobKey(randomId, 0); await hasNext(key); key = blobKey(randomId, stored.size)) {
+      stored.set(key, null);
     }
     if (stored.size > 0) await blobs.write(stored);
   }

@@ -37,8 +37,8 @@ export class Outbox {
     });
   }
 
-  remove(randomId: string): void {
-    void this.#write(randomId, "outbox: del failed", (store) => store.del(randomId));
+  remove(randomId: string, fileCount: number): void {
+    void this.#write(randomId, "outbox: del failed", (store) => store.del(randomId, fileCount));
   }
 
   /** Resolves when everything that was to be stored of the message is. */

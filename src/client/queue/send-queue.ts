@@ -329,7 +329,7 @@ export class SendQueue {
     this.#held.shown.change(randomId, { state: PendingState.Rejected, error });
     // Nobody could take it back there, every start would fail with it anew, and it would post itself
     // when the user joins the chat again.
-    if (isChatGone(error)) this.#held.outbox.remove(randomId);
+    if (isChatGone(error)) this.#held.forgetStored(randomId);
   }
 
   #pauseForFlood(randomId: string, delayMs: number): void {
