@@ -102,9 +102,11 @@ function OpenChat({ chat, chatId }: { chat: Chat; chatId: string }) {
             <Button size="xs" variant="link" onClick={() => setReplyToId(row.msgId)}>
               Reply
             </Button>
-            <Button size="xs" variant="link" onClick={() => edit(row)}>
-              Edit
-            </Button>
+            {!row.sendState && (
+              <Button size="xs" variant="link" onClick={() => edit(row)}>
+                Edit
+              </Button>
+            )}
             <Button
               size="xs"
               variant="link"

@@ -50,6 +50,7 @@ export class InputListener {
     region.addEventListener("paste", (event) => this.#paste(event), { signal });
     region.addEventListener("copy", (event) => this.#copy(event), { signal });
     region.addEventListener("cut", (event) => this.#copy(event), { signal });
+    region.addEventListener("blur", () => this.#selection.onSelect(null), { signal });
     document.addEventListener("selectionchange", () => this.#selectionChanged(), { signal });
     return () => stop.abort();
   }
@@ -188,7 +189,8 @@ export class InputListener {
       this.#editor.edge.leave();
       this.#editor.history.endStep();
     }
-    this.#selection.onSelect(this.#selectedText());
+    const isFocused = document.activeElement === this.#editor.region;
+    this.#selection.onSelect(isFocused ? this.#selectedText() : null);
   }
 
   #selectedText(): Range | null {

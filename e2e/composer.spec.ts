@@ -1,0 +1,161 @@
+import { type BrowserContext, expect, type Page } from "@playwright/test";
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { test } from "./testing/test";
+
+let service: TestService;
+let anna: TestUser;
+let boris: TestUser;
+
+test.use({
+  contextOptions: { reducedMotion: "reduce" },
+  permissions: ["clipboard-read", "clipboard-write"],
+});
+test.beforeEach(async () => {
+  service = await startTestService({ pages: "dev" });
+  anna = await service.createUser({ name: "Anna", handle: "anna" });
+  boris = await service.createUser({ name: "Boris", handle: "boris" });
+  const group = { kind: ChatKind.GROUP, title: "Hikes", handle: "weekend_hikes" };
+  const { id } = (await service.as(anna).chat.createChat(group)).chat as Chat;
+  await service.as(boris).chat.joinChat({ chatId: id });
+  await service.as(anna).chat.createChat({ kind: ChatKind.GROUP, title: "Garden" });
+});
+test.afterEach(() => service.stop());
+
+async function open(context: BrowserContext, user?: TestUser, chat = "Hikes"): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(new URL("dev/composer.html", service.url).href);
+  if (user) {
+    await page.getByLabel("Email").fill(user.email);
+    await page.getByLabel("Password").fill(user.password);
+    await page.getByRole("button", { name: "Sign in" }).click();
+  }
+  await show(page, chat);
+  return page;
+}
+
+const input = (page: Page) => page.getByTestId("composer-input");
+const show = async (page: Page, chat: string) => {
+  await page.getByRole("button", { name: chat, exact: true }).click();
+  await expect(input(page)).toBeFocused();
+};
+const message = (page: Page, text: string) =>
+  page.getByLabel("Messages").getByRole("listitem").filter({ hasText: text });
+const formats = (page: Page, text: string) => message(page, text).getAttribute("data-entities");
+
+/** The keys one after another; what is no key is typed. */
+async function press(page: Page, ...keys: string[]): Promise<void> {
+  for (const key of keys) {
+    if (/^(?:Control|Shift|Arrow|Home|End|Enter|Escape|Back|Delete|Tab)/.test(key)) {
+      await page.keyboard.press(key);
+    } else {
+      await page.keyboard.type(key);
+    }
+  }
+}
+
+test("two people write to each other, and read what was seen in the input", async ({ browser }) => {
+  const [one, two] = [await browser.newContext(), await browser.newContext()];
+  const [annas, boriss] = [await open(one, anna), await open(two, boris)];
+  await press(
+    annas,
+    "bring lamps",
+    "Control+Shift+ArrowLeft",
+    "Control+b",
+    "End",
+    " and `rope` for @bo",
+  );
+  await expect(annas.getByRole("option", { name: "Boris" })).toBeVisible();
+  await press(annas, "Enter", ":hedgehog");
+  await expect(annas.getByRole("listbox", { name: "Search emoji" })).toBeVisible();
+  await press(annas, "Tab", "Shift+Enter", "see the map", "Control+Shift+ArrowLeft", "Control+k");
+  await expect(annas.getByPlaceholder("https://…")).toBeFocused();
+  await press(annas, "hikes.example", "Enter", "!", "Shift+Enter", "rain or shine", "Shift+Home");
+  await annas.getByLabel("Quote").click();
+  await press(annas, "ArrowRight", "ArrowDown", "Anna", "Enter");
+
+  const text = "bring lamps and rope for @boris\u00a0🦔\nsee the map!\nrain or shineAnna";
+  const entities = "bold 6 5,code 16 4,mention 25 6,textUrl 43 3,blockquote 48 13";
+  await expect(message(boriss, "bring lamps")).toContainText(text);
+  expect(await formats(boriss, "bring lamps")).toBe(entities);
+  await expect(input(annas)).toHaveText("");
+
+  // An edit changes what it touches.
+  await press(annas, "ArrowUp");
+  await expect(input(annas)).toContainText("bring lamps");
+  await press(annas, " K.", "Enter");
+  await expect(message(boriss, "bring lamps")).toContainText(`${text} K.`);
+  expect(await formats(boriss, "bring lamps")).toBe(entities);
+});
+
+
+test("no click, reload or closed tab takes what somebody writes", async ({ browser }) => {
+  const [laptop, phone] = [await browser.newContext(), await browser.newContext()];
+  const annas = await open(laptop, anna);
+  await press(annas, "**half** a thou");
+  await show(annas, "Garden");
+  await expect(input(annas)).toHaveText("");
+  await press(annas, "tulips");
+  await show(annas, "Hikes");
+  await expect(input(annas)).toHaveText("**half** a thou");
+
+  await press(annas, "ght");
+  await annas.waitForTimeout(200);
+  await annas.reload();
+  await show(annas, "Hikes");
+  await expect(input(annas)).toHaveText("**half** a thought");
+  await press(annas, " more");
+  const elsewhere = await open(phone, anna, "Garden");
+  await expect(input(elsewhere)).toHaveText("tulips");
+  await show(elsewhere, "Hikes");
+  await expect(input(elsewhere)).toHaveText("**half** a thought more");
+
+  await press(annas, "!");
+  await annas.waitForTimeout(200);
+  await annas.close();
+  const again = await open(laptop);
+  await expect(input(again)).toHaveText("**half** a thought more!");
+
+  // Correcting an old message, or giving that up, brings the new one back.
+  await press(again, "Control+a", "Backspace", "first", "Enter", "second");
+  await message(again, "first").getByRole("button", { name: "Edit" }).click();
+  await expect(input(again)).toHaveText("first");
+  await press(again, " one", "Enter");
+  await expect(message(again, "first one")).toBeVisible();
+  await expect(input(again)).toHaveText("second");
+  await message(again, "first").getByRole("button", { name: "Edit" }).click();
+  await press(again, "!", "Escape");
+  await again.getByRole("button", { name: "Discard" }).click();
+  await expect(input(again)).toHaveText("second");
+  await press(again, "Enter");
+  await expect(input(again)).toHaveText("");
+  await again.reload();
+  await show(again, "Hikes");
+  await expect(message(again, "second")).toBeVisible();
+  await expect(input(again)).toHaveText("");
+});
+
+test("files go out in their order, with the text on the first, from the chat that they are for", async ({
+  context,
+}) => {
+  const page = await open(context, anna);
+  const files = ["one.txt", "two.txt"].map((name) => ({
+    name,
+    mimeType: "text/plain",
+    buffer: Buffer.from(name),
+  }));
+  await page.locator("input[type=file]").nth(1).setInputFiles(files);
+  await expect(input(page)).toBeFocused();
+  await input(page).evaluate((field) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(["3"], "three.txt", { type: "text/plain" }));
+    field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+  });
+  await show(page, "Garden");
+  await expect(page.getByText("one.txt")).toBeHidden();
+  await show(page, "Hikes");
+  await press(page, "the lists", "Enter");
+  const sent = page.getByLabel("Messages").getByRole("listitem").filter({ hasText: ".txt" });
+  await expect(sent).toHaveText([/^the lists \[one/, /^ ?\[two/, /^ ?\[three/]);
+  await expect(page.getByRole("button", { name: "Remove" })).toHaveCount(0);
+});
