@@ -88,7 +88,6 @@ test("two people write to each other, and read what was seen in the input", asyn
   expect(await formats(boriss, "bring lamps")).toBe(entities);
 });
 
-
 test("no click, reload or closed tab takes what somebody writes", async ({ browser }) => {
   const [laptop, phone] = [await browser.newContext(), await browser.newContext()];
   const annas = await open(laptop, anna);

@@ -93,8 +93,6 @@ export class WrittenTexts {
   }
 
   #changed(place: string): void {
-    const text = this.#texts.get(place);
-    this.#otherTabs?.postMessage({ place, text: text ? codec.encode(text) : null });
     this.#unsaved.add(place);
     if (!this.#isSaving) void this.#save();
   }
@@ -103,12 +101,12 @@ export class WrittenTexts {
   async #save(): Promise<void> {
     this.#isSaving = true;
     while (this.#unsaved.size > 0) {
-      const places = [...this.#unsaved];
-      this.#unsaved.clear();
-      const rows = places.map((place) => {
+      const rows = Array.from(this.#unsaved, (place) => {
         const text = this.#texts.get(place);
         return [place, text ? codec.encode(text) : null] as const;
       });
+      this.#unsaved.clear();
+      for (const [place, text] of rows) this.#otherTabs?.postMessage({ place, text });
       try {
         await this.#storage?.table(tableName).write(new Map(rows));
       } catch (error) {

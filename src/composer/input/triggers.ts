@@ -28,9 +28,12 @@ export function detectSlashTrigger(region: HTMLElement): Trigger | null {
   return { query, range };
 }
 
+/** No name is longer, and a long text takes its time. */
+const longestQuery = 100;
+
 function triggerBefore(region: HTMLElement, pattern: RegExp): Trigger | null {
   const caret = caretIn(region);
-  const query = pattern.exec(caret?.before ?? "")?.[1];
+  const query = pattern.exec(caret?.before.slice(-longestQuery) ?? "")?.[1];
   if (!caret || query === undefined) return null;
   const range = document.createRange();
   range.setStart(caret.node, caret.before.length - query.length - 1);
