@@ -3,7 +3,8 @@ import type { screens } from "./screens";
 
 export { AuthLoadingPage } from "./frame/AuthLoadingPage";
 
-type ScreenPath = keyof typeof screens;
+type SignInPath = keyof typeof screens;
+type ScreenPath = SignInPath | "/security";
 
 /** The addresses at which people sign in, register, and recover or protect their account. */
 export const screenPaths: readonly ScreenPath[] = [
@@ -14,6 +15,11 @@ export const screenPaths: readonly ScreenPath[] = [
   "/security",
 ];
 
-/** Who is signed in seldom needs these screens; who isn't gets all at once, whatever the line does. */
-export const loadScreen = async (path: ScreenPath): Promise<ComponentType> =>
-  (await import("./screens")).screens[path];
+/**
+ * Who is signed in needs no screen for signing in; who isn't gets all of them at once, whatever the line
+ * does. Those of the security flow are seldom needed, and never without the service.
+ */
+export async function loadScreen(path: ScreenPath): Promise<ComponentType> {
+  if (path !== "/security") return (await import("./screens")).screens[path];
+  return (await import("./security/SecurityFlowPage")).SecurityFlowPage;
+}

@@ -1,14 +1,12 @@
 import { AuthFlowPage } from "./flow/AuthFlowPage";
-import { SecurityFlowPage } from "./security/SecurityFlowPage";
 import { ForgotPasswordPage } from "./sign-in/ForgotPasswordPage";
 import { LoginPage } from "./sign-in/LoginPage";
 import { RegisterPage } from "./sign-in/RegisterPage";
 
-/** The screens around signing in by their addresses. */
+/** The screens of signing in by their addresses. */
 export const screens = {
   "/auth": LoginPage,
   "/register": RegisterPage,
   "/forgot-password": ForgotPasswordPage,
   "/flow": AuthFlowPage,
-  "/security": SecurityFlowPage,
 };
