@@ -34,7 +34,9 @@ export function useAttachments({ place, droppedFiles, onClearDroppedFiles }: Opt
     if (added.length === 0) return;
     set([...(table.get(place) ?? none), ...added]);
     const [only] = added;
-    if (added.length === 1 && only && !only.asDocument && isImage(only.file)) setOpened(only.file);
+    // An animated picture would leave the editor as a still one: nobody is led there.
+    const isStill = only && isImage(only.file) && only.file.type !== "image/gif";
+    if (added.length === 1 && isStill && !only.asDocument) setOpened(only.file);
   };
 
   const handled = useRef<readonly File[]>(undefined);
