@@ -2,6 +2,9 @@ import { type BrowserContext, expect, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
+import sharp from "sharp";
+import { Refusal } from "../service/core/refusals";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString, uuidToString } from "../src/schema/ids";
 import { test } from "./testing/test";
@@ -85,6 +88,9 @@ test("a voice message and a round video reach the other and play", async ({ brow
   await show(annas, "Garden");
   await expect(button(annas, "Record a voice message")).toBeVisible();
   await show(annas, "Hikes");
+  service.failNext(MediaService.method.initUpload, { error: new Refusal(7, "no") });
+  await button(annas, "Send").click();
+  await expect(annas.getByText("Couldn't send the message.")).toBeVisible();
   await button(annas, "Play").click();
   await button(annas, "Send").click();
   await expect(message(boriss, "voice-")).toBeVisible();
@@ -161,4 +167,30 @@ test("a bot's keyboard speaks for the user until they hide it or the bot changes
   await expect(button(page, "Yes")).toBeHidden();
   await offer("Yes", "No", "Maybe");
   await expect(button(page, "Maybe")).toBeVisible();
+});
+
+test("an edited photo goes out as it was framed, with the words typed next", async ({
+  browser,
+}) => {
+  const page = await open(await browser.newContext(), anna);
+  const picture = { create: { width: 300, height: 200, channels: 3 as const, background: "red" } };
+  const buffer = await sharp(picture).png().toBuffer();
+  const file = { name: "red.png", mimeType: "image/png", buffer };
+  await page.locator('input[accept="image/*,video/*"]').setInputFiles(file);
+  const edit = async (tool: string) => {
+    await button(page, tool).click();
+    await button(page, "Done").click();
+    await expect(page.getByRole("dialog")).toBeHidden();
+  };
+  await edit("1:1");
+  // Once more, from its card.
+  await page.locator('[data-slot="composer"] li').first().getByRole("button").first().click();
+  await edit("2:3");
+  await expect(input(page)).toBeFocused();
+  await page.keyboard.type("sunset");
+  await page.keyboard.press("Enter");
+  await expect(message(page, "red.png")).toContainText("sunset");
+  await expect
+    .poll(async () => (await newest()).file?.image)
+    .toMatchObject({ width: 133, height: 200 });
 });

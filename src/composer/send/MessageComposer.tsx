@@ -85,10 +85,13 @@ export function MessageComposer(props: ComposerProps) {
     return () => cancelAnimationFrame(frame);
   }, [replyToMessageId, input]);
 
+  /** On to the words that go with a file. */
+  const writeOn = () => {
+    if (!isCoarsePointer()) input.current?.focus();
+  };
   const addFiles = (files: readonly File[]) => {
     attachments.add(files);
-    // On to the words that go with them.
-    if (!isCoarsePointer()) input.current?.focus();
+    writeOn();
   };
   const insertEmoji = (emoji: string) => input.current?.insertText(emoji);
 
@@ -176,7 +179,11 @@ export function MessageComposer(props: ComposerProps) {
       </form>
       {hasEmojiPanel && <EmojiPanel onSelect={insertEmoji} />}
       {pickers.lists}
-      <AttachmentEditor attachments={attachments} />
+      <AttachmentEditor
+        attachments={attachments}
+        // The editor has the focus until it is gone.
+        onSaved={() => requestAnimationFrame(writeOn)}
+      />
       {recorders.overlay}
       {creation.dialogs}
       {scheduling.picker}
