@@ -119,6 +119,23 @@ test("the look is chosen by keyboard, stays over a reload and shows in other tab
   await expect(page.locator("html")).toHaveAttribute("lang", "ru");
 });
 
+test("what the chat list looks like holds in the user's other browser", async ({ browser }) => {
+  const open = async () => {
+    const page = await openPage(
+      await browser.newContext({ locale: "en-GB", reducedMotion: "reduce" }),
+    );
+    await signIn(page, anna);
+    await button(page, "Settings").click();
+    return page;
+  };
+  const [page, other] = [await open(), await open()];
+  await button(page, "Left").click();
+  await page.getByRole("switch", { name: "Show archive" }).click();
+  await expect(button(other, "Left")).toHaveAttribute("aria-pressed", "true");
+  await expect(other.getByRole("switch", { name: "Show archive" })).not.toBeChecked();
+  await expect(other.getByRole("switch", { name: "Show contacts" })).toBeChecked();
+});
+
 test("a phone shows the list and the page one after the other", async ({ browser }) => {
   const phone = await browser.newContext({ ...devices["Pixel 7"], locale: "ru-RU" });
   const page = await openPage(phone);

@@ -1,6 +1,8 @@
 import { useTranslate } from "@/i18n/i18n";
 import { isLinuxDesktop } from "@/lib/desktop";
-import { SettingsBlock } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsBlock, SettingsPanel } from "@/widgets/settings-shell/SettingsBlock";
+import { CallDisplaySetting } from "./CallDisplaySetting";
+import { ChatListPrefs } from "./ChatListPrefs";
 import { LinuxFrameSetting } from "./LinuxFrameSetting";
 import { TextScaleSetting } from "./TextScaleSetting";
 import { ThemePicker } from "./ThemePicker";
@@ -23,6 +25,17 @@ export function AppearanceSection() {
         description={translate("ulmera.settings.appearance.soundVolume.description")}
       >
         <UiSoundVolumeSetting />
+      </SettingsBlock>
+      <SettingsBlock
+        title={translate("ulmera.settings.appearance.chatList.title")}
+        description={translate("ulmera.settings.appearance.chatList.description")}
+      >
+        <SettingsPanel>
+          <div className="divide-y divide-border">
+            <ChatListPrefs />
+            <CallDisplaySetting />
+          </div>
+        </SettingsPanel>
       </SettingsBlock>
       {isLinuxDesktop && (
         <SettingsBlock

@@ -8,6 +8,7 @@ type Props<Value extends string> = {
   options: readonly { value: Value; label: ReactNode }[];
   /** Also called with the value that is already chosen. */
   onChange: (value: Value) => void;
+  disabled?: boolean;
   "aria-label"?: string;
   className?: string;
 };
@@ -17,6 +18,7 @@ export function SegmentedControl<Value extends string>({
   value,
   options,
   onChange,
+  disabled,
   className,
   ...props
 }: Props<Value>) {
@@ -27,7 +29,7 @@ export function SegmentedControl<Value extends string>({
       data-slot="segmented-control"
       {...useFieldGroupProps()}
       className={cn(
-        "inline-grid auto-cols-fr grid-flow-col rounded-md bg-tint-hover p-0.5",
+        "inline-grid auto-cols-fr grid-flow-col rounded-md bg-tint-hover p-0.5 has-disabled:opacity-50",
         className,
       )}
       {...props}
@@ -36,6 +38,7 @@ export function SegmentedControl<Value extends string>({
         <button
           key={option.value}
           type="button"
+          disabled={disabled}
           aria-pressed={option.value === value}
           onClick={() => onChange(option.value)}
           className={cn(
