@@ -14,6 +14,9 @@ import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
 import { activityMethods } from "./activity/activity";
 import { botMethods } from "./bots/bots";
+import { callMethods } from "./calls/calls";
+import { guestMethods } from "./calls/guests";
+import type { MediaRooms } from "./calls/media-rooms";
 import { chatMethods } from "./chats/methods";
 import type { Engine } from "./core/engine";
 import { MethodTable } from "./core/methods";
@@ -30,7 +33,12 @@ import { userMethods } from "./people/methods";
 import { syncMethods } from "./sync/methods";
 
 /** Every method of the schema, with the rooms that answer it. */
-export function makeMethods(engine: Engine, media: Media, tokens: AccessTokens): MethodTable {
+export function makeMethods(
+  engine: Engine,
+  media: Media,
+  tokens: AccessTokens,
+  rooms: MediaRooms,
+): MethodTable {
   const methods = new MethodTable(engine);
   methods.add(SyncService, syncMethods(engine));
   methods.add(TimelineService, ...messageMethods);
@@ -45,6 +53,6 @@ export function makeMethods(engine: Engine, media: Media, tokens: AccessTokens):
   methods.add(NewsService, newsMethods);
   methods.add(ActivityService, activityMethods);
   methods.add(FeedbackService, feedbackMethods(engine));
-  methods.add(CallService);
+  methods.add(CallService, callMethods(rooms), guestMethods(tokens, rooms));
   return methods;
 }

@@ -1,6 +1,10 @@
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { botLayout } from "./bots/tokens";
+import { absentees } from "./calls/absence";
+import { guestLayout } from "./calls/dismissal";
+import { silentRooms } from "./calls/media-rooms";
+import { callLayout } from "./calls/roster";
 import { Clock } from "./core/clock";
 import { startDueWork } from "./core/due-work";
 import { Engine } from "./core/engine";
@@ -56,6 +60,8 @@ export async function startService(
     identityLayout,
     botLayout,
     reminderLayout,
+    callLayout,
+    guestLayout,
     newsLayout,
     feedbackLayout,
     presenceLayout,
@@ -67,7 +73,7 @@ export async function startService(
   ]);
   const media = new Media(engine, join(options.data, "media"));
   const tokens = new AccessTokens(engine);
-  const methods = makeMethods(engine, media, tokens);
+  const methods = makeMethods(engine, media, tokens, silentRooms);
   const identity = new Identity(engine, tokens, options);
   const hub = new SyncHub(engine);
   engine.hub = hub;
@@ -100,6 +106,7 @@ export async function startService(
     media.job,
     accountRemovals(engine),
     reminders(engine),
+    absentees(engine, silentRooms),
   ]);
   return {
     url,

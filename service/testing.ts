@@ -57,6 +57,11 @@ export class TestService {
     return this.#running.engine;
   }
 
+  /** The methods and tokens themselves, for callers that aren't users. */
+  get inside(): Pick<Service, "methods" | "tokens"> {
+    return this.#running;
+  }
+
   /** Sessions, registration, mails and what else concerns signing in. */
   get identity(): IdentityControls {
     return new IdentityControls(this.#running.identity);

@@ -4,6 +4,7 @@ import {
   type ChatParticipant,
   ChatPermission,
 } from "@proto/ulmera/v1/domain/chat_pb";
+import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { idText } from "../core/ids";
 import { invalid, notFound, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
@@ -79,6 +80,10 @@ function isInItsCall(tx: Transaction, timelineId: string, userId: string): boole
 const isInside = (tx: Transaction, chat: Chat, timelineId: string, userId: string): boolean =>
   isMember(tx, chat, userId) || isInItsCall(tx, timelineId, userId);
 
+/** Guests of a call have no account, and see nothing but that call. */
+const isGuest = ({ tables }: Transaction, userId: string): boolean =>
+  tables.users.get(userId)?.kind === UserKind.GUEST;
+
 /**
  * Who isn't banned reads a chat with a handle without being in it; but what is written in its calls
  * stays among those who were there.
@@ -87,7 +92,8 @@ export function mayRead(tx: Transaction, timelineId: string, userId: string): bo
   const chat = chatOfTimeline(tx, timelineId);
   if (isInside(tx, chat, timelineId, userId)) return true;
   const isOfCall = timelineId !== idText(chat.timelineId);
-  return !isOfCall && rootOf(tx, chat).handle !== "" && !isBanned(tx, chat, userId);
+  const isPublic = !isOfCall && rootOf(tx, chat).handle !== "";
+  return isPublic && !isBanned(tx, chat, userId) && !isGuest(tx, userId);
 }
 
 export function requireReader(tx: Transaction, timelineId: string, userId: string): Chat {

@@ -9,6 +9,7 @@ import {
 } from "@proto/ulmera/v1/domain/chat_pb";
 import { TimelineSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { chatStream, type StreamRef, timelineStream } from "@/wire/ids";
+import { leaveCallsOf } from "../calls/roster";
 import { idOf, idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { withdrawAnswers } from "../events/answers";
@@ -90,6 +91,7 @@ function takeBotAlong(tx: Transaction, chat: Chat, userId: string): void {
 /** Ends a membership: the chat, and a forum's topics before it, leave the person's devices. */
 export function getOut(tx: Transaction, chat: Chat, userId: string): void {
   takeBotAlong(tx, chat, userId);
+  leaveCallsOf(tx, withTopics(tx, chat), userId);
   for (const left of withTopics(tx, chat)) withdrawAnswers(tx, left, userId);
   tx.tables.participants.delete(idText(chat.id), userId);
   for (const left of withTopics(tx, chat).reverse()) stopFollowing(tx, left, userId);

@@ -10,7 +10,11 @@ import { Refusal } from "./refusals";
  * Every method of the service, called without a connection. Requests and answers are written and
  * read as on the wire, and a refusal is the error that the page gets.
  */
-export const localClients = (methods: MethodTable, caller: Caller, origin = ""): RpcClients =>
+export const localClients = (
+  methods: MethodTable,
+  caller: Caller | null,
+  origin = "",
+): RpcClients =>
   createRpcClients({
     unary: async (method, request) => {
       const payload = toBinary(method.input, create(method.input, { ...request }));

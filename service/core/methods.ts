@@ -9,10 +9,14 @@ import {
   toBinary,
 } from "@bufbuild/protobuf";
 import { type EntityBundle, EntityBundleSchema } from "@proto/ulmera/v1/events/events_pb";
+import { SyncService } from "@proto/ulmera/v1/events/service_pb";
+import { CallService } from "@proto/ulmera/v1/rpc/call_pb";
+import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { methodPath } from "@/wire/frames";
 import { bundleFor } from "../records/bundle";
 import type { Engine } from "./engine";
-import { invalid, unauthenticated, unimplemented } from "./refusals";
+import { invalid, notForGuests, unauthenticated, unimplemented } from "./refusals";
 import type { Transaction } from "./transaction";
 
 /** Who calls, as the access token says. */
@@ -64,6 +68,23 @@ const openToAll = new Set([
   "/ulmera.v1.rpc.CallService/JoinCallAsGuest",
 ]);
 
+/** All that guests of a call may do. */
+const openToGuests = new Set(
+  [
+    SyncService.method.getTimelineState,
+    TimelineService.method.getHistory,
+    TimelineService.method.sendMessage,
+    TimelineService.method.setReactions,
+    TimelineService.method.markRead,
+    TimelineService.method.setTyping,
+    MediaService.method.getDownloadURL,
+    CallService.method.joinCallAsGuest,
+    CallService.method.leaveCall,
+    CallService.method.updateSelf,
+    CallService.method.playSound,
+  ].map(methodPath),
+);
+
 /** All unary methods by their paths. */
 export class MethodTable {
   readonly #engine: Engine;
@@ -101,6 +122,7 @@ export class MethodTable {
     const entry = this.#entries.get(path);
     if (!entry?.handler) throw unimplemented();
     if (!caller && !openToAll.has(path)) throw unauthenticated();
+    if (caller?.kind === "guest" && !openToGuests.has(path)) throw notForGuests();
     const { input, output, handler } = entry;
     const request = decode(input, payload);
     const base: CallBase = { me: caller?.userId ?? "", caller, origin };

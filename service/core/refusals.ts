@@ -104,6 +104,7 @@ export const callRefused = plain(FailedPrecondition, "call");
 
 /** No access token, or one that is malformed or expired: the client gets a new one. */
 export const unauthenticated = () => new Refusal(Unauthenticated, "no valid access token");
+export const notForGuests = () => new Refusal(PermissionDenied, "not for guests of a call");
 export const unimplemented = () => new Refusal(StatusCode.Unimplemented, "not available here yet");
 
 export const tooOften = (retryAfterSeconds: number) =>

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { create } from "@bufbuild/protobuf";
 import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
 import { ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
-import { type Invite, InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
+import { InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import { JoinMethod } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { InviteService } from "@proto/ulmera/v1/rpc/invite_pb";
 import { requireChat, requireCommunity, requireMember, requireRight } from "../chats/access";
@@ -11,21 +11,14 @@ import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { callRefused, invalid, refuse } from "../core/refusals";
 import { textOf } from "../core/texts";
-import type { Transaction } from "../core/transaction";
 import { picturesOf } from "../people/found";
+import { requireLink } from "./find-link";
 import { findJoinRequest, requestToJoin, requirePolicy } from "./invitations";
 import { forManagers } from "./settle";
 
 const MESSAGE = 1000;
 /** 22 letters, digits, "-" and "_". */
 const newSecret = () => randomBytes(16).toString("base64url");
-
-function requireLink(tx: Transaction, secret: string): Invite {
-  const invite = secret ? tx.tables.invites.first("secret = ?", secret) : undefined;
-  if (!invite) throw refuse("invite", "invalid");
-  if (invite.expiresAtMs > 0 && invite.expiresAtMs <= tx.now) throw refuse("invite", "expired");
-  return invite;
-}
 
 /** Links that let in whoever has them. */
 export const linkMethods: Handlers<typeof InviteService> = {

@@ -1,5 +1,6 @@
 import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
+import { dismissGuests } from "../calls/dismissal";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { forgetNotificationsAbout } from "../notifications/notify";
@@ -14,6 +15,7 @@ export const forManagers = { needs: ChatPermission.MANAGE_INVITES };
 export function settleInvite(tx: Transaction, invite: Invite): void {
   const { id: inviteId, kind } = invite;
   tx.tables.invites.delete(idText(inviteId));
+  if (kind.case === "callLink") dismissGuests(tx, idText(inviteId));
   for (const userId of peopleOf(invite)) {
     tx.toUser(userId, { case: "inviteResolved", value: { inviteId } });
   }

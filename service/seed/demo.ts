@@ -5,6 +5,7 @@ import { linkPreviews } from "../messages/link-previews";
 import { WebPages } from "../messages/web-pages/web-pages";
 import { introduceCast, makeCast } from "./cast";
 import { arrangeDesk } from "./chats/annas-desk";
+import { tellCalls } from "./chats/calls";
 import { tellDirectChats } from "./chats/direct";
 import { tellEverydayChats } from "./chats/everyday";
 import { tellLamplighter } from "./chats/lamplighter";
@@ -34,6 +35,7 @@ export async function tellDemo({ engine, methods, media }: Ground): Promise<void
   tellLamplighter(engine, world);
   tellMeetings(engine, world, { launch, lunch: everyday.lunch, emily: direct.emily });
   arrangeDesk(world, { launch, studio: post.talk, workshop, ...everyday, ...direct });
+  tellCalls(world, { launch, ...direct });
   tellNews(engine, world);
   closeAccount(engine, world);
   showCard(engine, media.shelf, world);

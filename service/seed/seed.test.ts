@@ -54,6 +54,8 @@ test("the group to look at holds every kind of content", async () => {
   const actions = new Set(messages.map(({ action }) => action?.kind.case));
   expect([...actions].filter(Boolean).sort()).toEqual([
     "avatarChanged",
+    "callEnded",
+    "callStarted",
     "chatCreated",
     "eventCreated",
     "memberBanned",
@@ -84,15 +86,9 @@ test("the story ends a few minutes ago, and the service's time goes on from now"
 
 test("notifications of every kind wait for Anna", async () => {
   const { notifications } = await as("anna").notification.listNotifications({ unreadOnly: true });
-  const { MENTION, REPLY, REACTION, ROLE_ASSIGNED, INVITE, JOIN_APPROVED, BANNED } =
-    NotificationKind;
-  const { EVENT_CREATED, EVENT_SOON, NEWS } = NotificationKind;
-  expect([...new Set(notifications.map(({ kind }) => kind))].sort()).toEqual(
-    [
-      ...[MENTION, REPLY, REACTION, ROLE_ASSIGNED, INVITE, JOIN_APPROVED, BANNED],
-      ...[EVENT_CREATED, EVENT_SOON, NEWS],
-    ].sort(),
-  );
+  const kinds = new Set(notifications.map(({ kind }) => kind));
+  const all = Object.values(NotificationKind).filter((kind) => Number(kind) > 0);
+  expect(all.filter((kind) => !kinds.has(kind as NotificationKind))).toEqual([]);
   const invites = notifications.map(({ invite }) => invite?.kind.case).filter(Boolean);
   expect(invites.sort()).toEqual(["chatInvite", "chatJoinRequest", "dmRequest"]);
 });

@@ -1,0 +1,38 @@
+import type { DueJob } from "../core/due-work";
+import type { Engine } from "../core/engine";
+import { idText } from "../core/ids";
+import type { MediaRooms } from "./media-rooms";
+import { leaveCall, requireCall } from "./roster";
+
+const PACE_MS = 5000;
+/** A page that reloads is back within this time, and finds its call. */
+const PATIENCE_MS = 15_000;
+
+/** Takes those out of calls whose pages are gone. After a start of the service their time begins anew. */
+export function absentees(engine: Engine, rooms: MediaRooms): DueJob {
+  const { tables, clock } = engine;
+  const absentSince = new Map<string, number>();
+  let nextCheck: number | null = null;
+  const isPresent = (callId: string, userId: string) =>
+    rooms.isPresent(callId, userId) ?? engine.hub.isConnected(userId);
+  return {
+    next() {
+      if (tables.callParticipants.count("1 = 1") === 0) nextCheck = null;
+      else nextCheck ??= clock.now() + PACE_MS;
+      return nextCheck;
+    },
+    run(now) {
+      nextCheck = now + PACE_MS;
+      for (const { callId, userId } of tables.callParticipants.where("1 = 1")) {
+        const [call, user] = [idText(callId), idText(userId)];
+        const key = `${call} ${user}`;
+        if (isPresent(call, user)) absentSince.delete(key);
+        else if (!absentSince.has(key)) absentSince.set(key, now);
+        else if (now - (absentSince.get(key) ?? now) >= PATIENCE_MS) {
+          absentSince.delete(key);
+          engine.transact((tx) => leaveCall(tx, requireCall(tx, callId), user));
+        }
+      }
+    },
+  };
+}

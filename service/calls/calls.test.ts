@@ -1,0 +1,157 @@
+import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
+import { CallOutcome } from "@proto/ulmera/v1/domain/timeline_pb";
+import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { eventsDuring, makeCommunity, outcomeOf } from "../chats/test-tools";
+import { idOf, idText } from "../core/ids";
+import { localClients } from "../core/local-clients";
+import { to } from "../messages/test-scene";
+import { TestReader } from "../sync/test-reader";
+import { startTestService, type TestService, type TestUser } from "../testing";
+
+let service: TestService;
+let anna: TestUser;
+let oleg: TestUser;
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.stop());
+beforeEach(async () => {
+  anna = await service.createUser({ name: "Anna" });
+  oleg = await service.createUser({ name: "Oleg" });
+});
+
+const calls = (user: TestUser) => service.as(user).call;
+const newestIn = async ({ timelineId }: Chat) =>
+  (await service.as(anna).timeline.getHistory({ timelineId, direction: 1 })).messages.at(-1);
+const roster = async ({ id: chatId }: Chat) =>
+  (await service.as(anna).sync.getChatState({ chatId })).callParticipants.map(({ userId }) =>
+    idText(userId),
+  );
+
+test("a direct call rings, and its end says what became of it", async () => {
+  const { chat } = await service.as(anna).invite.requestDm({ userId: idOf(oleg.id) });
+  if (!chat) throw new Error("no chat was made");
+  const { callId } = chat;
+  const [caller, called] = [new TestReader(service, anna), new TestReader(service, oleg)];
+  const ended = async () => (await newestIn(chat))?.action?.kind.value;
+  const missed = async () =>
+    (await service.as(oleg).notification.listNotifications({})).notifications.filter(
+      ({ kind }) => kind === NotificationKind.MISSED_CALL,
+    ).length;
+
+  await calls(anna).joinCall({ callId });
+  expect(called.take()).toContain("ephemeral incomingCall");
+  await calls(oleg).joinCall({ callId });
+  service.clock.advance(90_000);
+  await calls(anna).leaveCall({ callId });
+  await calls(oleg).leaveCall({ callId });
+  expect(await ended()).toMatchObject({ reason: CallOutcome.COMPLETED, durationSeconds: 90 });
+  expect((await newestIn(chat))?.senderUserId).toEqual(idOf(anna.id));
+
+  const ring = async (meanwhile: () => unknown) => {
+    await calls(anna).joinCall({ callId });
+    await meanwhile();
+    await calls(anna).leaveCall({ callId });
+    return ended();
+  };
+  expect(await ring(() => {})).toMatchObject({ reason: CallOutcome.CANCELLED });
+  const wait = () => service.clock.advance(45_000);
+  expect(await ring(wait)).toMatchObject({ reason: CallOutcome.MISSED });
+  expect(await missed()).toBe(2);
+  const decline = () => calls(oleg).declineCall({ callId });
+  expect(await ring(decline)).toMatchObject({ reason: CallOutcome.DECLINED });
+  expect(caller.take()).toContain("ephemeral callDeclined");
+  const other = await makeCommunity(service, oleg);
+  await calls(oleg).joinCall({ callId: other.callId });
+  expect(await ring(decline)).toMatchObject({ reason: CallOutcome.BUSY });
+  expect(await missed()).toBe(2);
+
+  await service.as(oleg).user.updateSettings({ privacyCalls: PrivacyAudience.NOBODY });
+  expect(await outcomeOf(calls(anna).joinCall({ callId }))).toBe("user/privacyRestricted");
+  for (const reader of [caller, called]) reader.close();
+});
+
+test("a group's call says when it began and ended, and is moderated by those who may", async () => {
+  const chat = await makeCommunity(service, anna, [oleg]);
+  const { callId } = chat;
+  const { me, mediaPolicy } = await calls(oleg).joinCall({ callId });
+  expect(me?.grants).not.toContain(CallGrant.MANAGE_PARTICIPANTS);
+  expect(mediaPolicy?.screen.length).toBeGreaterThan(1);
+  expect((await newestIn(chat))?.action?.kind.case).toBe("callStarted");
+  const again = await eventsDuring(service, chat, () => calls(oleg).joinCall({ callId }));
+  expect(again).toEqual([]);
+  expect((await calls(anna).joinCall({ callId })).me?.grants).toContain(
+    CallGrant.MANAGE_PARTICIPANTS,
+  );
+  await calls(oleg).updateSelf({ callId, isMuted: true });
+  expect((await calls(oleg).updateSelf({ callId, isVideoOn: true })).me).toMatchObject({
+    isMuted: true,
+    isVideoOn: true,
+  });
+  const manage = (user: TestUser, target: TestUser, fields: object) =>
+    calls(user).manageParticipant({ callId, userId: idOf(target.id), ...fields });
+  expect(await outcomeOf(manage(oleg, anna, { kick: true }))).toBe("call/permissionDenied");
+  expect((await manage(anna, oleg, { grants: [] })).participant?.grants).toEqual([]);
+  expect(await outcomeOf(calls(oleg).playSound({ callId }))).toBe("call/permissionDenied");
+  expect(await outcomeOf(calls(oleg).updateCall({ callId }))).toBe("chat/permissionDenied");
+
+  const { call } = await service.as(anna).sync.getChatState({ chatId: chat.id });
+  await service.as(oleg).timeline.sendMessage({ ...to(call?.timelineId), text: { text: "hi" } });
+  await manage(anna, oleg, { kick: true });
+  expect(await roster(chat)).toEqual([anna.id]);
+  await calls(anna).leaveCall({ callId });
+  expect((await newestIn(chat))?.action?.kind).toMatchObject({
+    case: "callEnded",
+    value: { callFromMsgId: 0n, callToMsgId: 1n },
+  });
+});
+
+test("a guest comes by a link, only talks, and goes with the link", async () => {
+  const chat = await makeCommunity(service, anna, [], { handle: `open_${anna.id.slice(-6)}` });
+  const { callId, id: chatId } = chat;
+  const { invite } = await service.as(anna).invite.createCallLink({ chatId });
+  const secret = invite?.kind.case === "callLink" ? invite.kind.value.secret : "";
+  const { methods, tokens } = service.inside;
+  const knock = (token?: string) => {
+    const caller = token ? tokens.readToken(token) : null;
+    return localClients(methods, caller).call.joinCallAsGuest({ secret, displayName: "Lena" });
+  };
+  expect(await outcomeOf(knock())).toBe("call");
+  await calls(anna).updateCall({ callId, guestsAllowed: true });
+  const { me, guestSessionToken, callTimelineId } = await knock();
+  const token = new TextDecoder().decode(guestSessionToken);
+  expect((await knock(token)).me?.userId).toEqual(me?.userId);
+  expect(await roster(chat)).toEqual([idText(me?.userId)]);
+
+  const guest = localClients(methods, tokens.readToken(token));
+  const write = (place: Chat["timelineId"], fields = {}) =>
+    outcomeOf(guest.timeline.sendMessage({ ...to(place), text: { text: "hello" }, ...fields }));
+  expect(await write(callTimelineId)).toBe("done");
+  expect(await write(callTimelineId, { files: [{}] })).toBe("validation");
+  expect(await write(chat.timelineId)).toBe("chat/notParticipant");
+  const reading = guest.timeline.getHistory({ timelineId: chat.timelineId, direction: 1 });
+  expect(await outcomeOf(reading)).toBe("chat/notParticipant");
+  await expect(guest.user.searchUsers({})).rejects.toMatchObject({ code: 7 });
+
+  await service.as(anna).invite.declineInvite({ inviteId: invite?.id });
+  expect(await roster(chat)).toEqual([]);
+  expect(tokens.isRevoked(tokens.readToken(token)?.sessionId ?? "")).toBe(true);
+});
+
+test("a page that reloads finds its call, one that is gone leaves it", async () => {
+  const chat = await makeCommunity(service, anna, [oleg]);
+  const readers = [new TestReader(service, anna), new TestReader(service, oleg)];
+  for (const user of [anna, oleg]) await calls(user).joinCall({ callId: chat.callId });
+  readers[1]?.close();
+  const pass = (seconds: number) => {
+    for (let gone = 0; gone < seconds; gone += 5) service.clock.advance(5000);
+  };
+  pass(10);
+  expect(await roster(chat)).toHaveLength(2);
+  pass(30);
+  expect(await roster(chat)).toEqual([anna.id]);
+  readers[0]?.close();
+});

@@ -1,0 +1,152 @@
+import { CallGrant, type CallParticipant, type CallRoom } from "@proto/ulmera/v1/domain/call_pb";
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { CallOutcome } from "@proto/ulmera/v1/domain/timeline_pb";
+import { CallDeclineReason } from "@proto/ulmera/v1/events/ephemeral_pb";
+import type { CallService } from "@proto/ulmera/v1/rpc/call_pb";
+import { requireMember, requireRight, rightsOf } from "../chats/access";
+import { idText } from "../core/ids";
+import type { Handlers } from "../core/methods";
+import { notFound, refuse } from "../core/refusals";
+import type { Transaction } from "../core/transaction";
+import { hasBlocked, requireAllowed } from "../people/privacy";
+import { mediaPolicy } from "./media-policy";
+import type { MediaRooms } from "./media-rooms";
+import { enterCall, leaveCall, type Place, partnerIn, requireCall, rosterOf } from "./roster";
+
+const usualGrants = [
+  CallGrant.SPEAK,
+  CallGrant.VIDEO,
+  CallGrant.SHARE_SCREEN,
+  CallGrant.USE_SOUNDS,
+  CallGrant.SEND_REACTIONS,
+  CallGrant.RAISE_HAND,
+];
+
+/** What a member may do in the chat's calls. */
+export const grantsOf = (tx: Transaction, chat: Chat, userId: string): CallGrant[] =>
+  rightsOf(tx, chat, userId).has(ChatPermission.MODERATE_CALL)
+    ? [...usualGrants, CallGrant.MANAGE_PARTICIPANTS]
+    : usualGrants;
+
+function requireParticipant(tx: Transaction, { id }: CallRoom, userId: string): CallParticipant {
+  const participant = tx.tables.callParticipants.get(idText(id), userId);
+  if (!participant) throw notFound("participant");
+  return participant;
+}
+
+const requireGrant = ({ grants }: CallParticipant, required: CallGrant) => {
+  if (!grants.includes(required)) throw refuse("call", "permissionDenied", { required });
+};
+
+/** Refuses a call to somebody who doesn't want it. */
+function requireMayRing(tx: Transaction, { call, chat }: Place, userId: string): void {
+  if (chat.kind !== ChatKind.DIRECT || rosterOf(tx, call).length > 0) return;
+  const partnerId = partnerIn(chat, userId);
+  if (hasBlocked(tx, partnerId, userId)) throw refuse("user", "blocked");
+  requireAllowed(tx, partnerId, "privacyCalls", userId);
+}
+
+function requireModerator(tx: Transaction, { call, chat }: Place, userId: string): void {
+  if (rightsOf(tx, chat, userId).has(ChatPermission.MODERATE_CALL)) return;
+  requireGrant(requireParticipant(tx, call, userId), CallGrant.MANAGE_PARTICIPANTS);
+}
+
+/** Stores what changed about somebody in a call, and shows it. */
+function change(tx: Transaction, { chat }: Place, participant: CallParticipant): CallParticipant {
+  tx.tables.callParticipants.put(participant);
+  tx.toChat(idText(chat.id), { case: "callParticipantUpdated", value: { participant } });
+  return participant;
+}
+
+export const callMethods = (rooms: MediaRooms): Handlers<typeof CallService> => ({
+  joinCall({ tx, me, origin }, { callId }) {
+    const place = requireCall(tx, callId);
+    const { call, chat } = place;
+    const isThere = tx.tables.callParticipants.has(idText(callId), me);
+    if (!isThere) {
+      requireMember(tx, idText(chat.id), me);
+      requireMayRing(tx, place, me);
+    }
+    const participant = enterCall(tx, place, me, grantsOf(tx, chat, me));
+    const name = tx.tables.users.get(me)?.displayName ?? "";
+    const speaker = { callId: idText(call.id), userId: me, name, isGuest: false, origin };
+    const pass = rooms.admit({ ...speaker, grants: participant.grants });
+    return { me: participant, ...pass, mediaPolicy };
+  },
+
+  leaveCall({ tx, me }, { callId }) {
+    leaveCall(tx, requireCall(tx, callId), me);
+    return {};
+  },
+
+  /** Tells the caller of a direct chat that nobody will answer. */
+  declineCall({ tx, me }, { callId }) {
+    const { call, chat } = requireCall(tx, callId);
+    requireMember(tx, idText(chat.id), me);
+    const caller = rosterOf(tx, call).find(({ userId }) => idText(userId) !== me);
+    if (chat.kind !== ChatKind.DIRECT || !caller) return {};
+    const isBusy = tx.tables.callParticipants.count("user = ?", me) > 0;
+    tx.database.run(
+      "UPDATE call_sessions SET declined = ? WHERE call = ?",
+      isBusy ? CallOutcome.BUSY : CallOutcome.DECLINED,
+      idText(callId),
+    );
+    const reason = isBusy ? CallDeclineReason.BUSY : CallDeclineReason.DECLINED;
+    const event = { kind: { case: "callDeclined" as const, value: { callId, reason } } };
+    tx.outcome.ephemeral.push({ to: { userId: idText(caller.userId) }, event });
+    return {};
+  },
+
+  updateSelf({ tx, me }, { callId, isMuted, isVideoOn, isScreenSharing }) {
+    const place = requireCall(tx, callId);
+    const known = requireParticipant(tx, place.call, me);
+    const changed = {
+      ...known,
+      isMuted: isMuted ?? known.isMuted,
+      isVideoOn: isVideoOn ?? known.isVideoOn,
+      isScreenSharing: isScreenSharing ?? known.isScreenSharing,
+    };
+    return { me: change(tx, place, changed) };
+  },
+
+  manageParticipant({ tx, me }, { callId, userId, grants, kick }) {
+    const place = requireCall(tx, callId);
+    requireModerator(tx, place, me);
+    const [room, target] = [idText(callId), idText(userId)];
+    const known = requireParticipant(tx, place.call, target);
+    if (kick) {
+      leaveCall(tx, place, target);
+      tx.outcome.afterwards.push(() => rooms.remove(room, target));
+      return { participant: known };
+    }
+    const participant = change(tx, place, { ...known, grants: [...new Set(grants)] });
+    tx.outcome.afterwards.push(() => rooms.regrant(room, target, participant.grants));
+    return { participant };
+  },
+
+  updateCall({ tx, me }, { callId, allowPersonalSounds, guestsAllowed }) {
+    const { call, chat } = requireCall(tx, callId);
+    requireRight(tx, requireMember(tx, idText(chat.id), me), me, ChatPermission.MODERATE_CALL);
+    const changed = {
+      ...call,
+      allowPersonalSounds: allowPersonalSounds ?? call.allowPersonalSounds,
+      guestsAllowed: guestsAllowed ?? call.guestsAllowed,
+    };
+    tx.tables.calls.put(changed, idText(chat.id));
+    tx.toChat(idText(chat.id), { case: "callUpdated", value: { call: changed } });
+    return { call: changed };
+  },
+
+  /** Says whether a sound may be played. The page itself plays it into the room. */
+  playSound({ tx, me }, { callId, soundpackId, fileId }) {
+    const { call, chat } = requireCall(tx, callId);
+    requireGrant(requireParticipant(tx, call, me), CallGrant.USE_SOUNDS);
+    const packId = idText(soundpackId);
+    const isOfChat = packId === idText(chat.soundpackId);
+    const isMine = packId === idText(tx.tables.users.get(me)?.soundpackId);
+    const pack = tx.tables.soundpacks.get(packId);
+    const isIn = pack?.sounds.some((sound) => idText(sound.fileId) === idText(fileId));
+    if (!isIn || !(isOfChat || (isMine && call.allowPersonalSounds))) throw notFound("sound");
+    return {};
+  },
+});

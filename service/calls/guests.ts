@@ -1,0 +1,80 @@
+import { randomUUID } from "node:crypto";
+import { create } from "@bufbuild/protobuf";
+import { type User, UserKind, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
+import type { CallService } from "@proto/ulmera/v1/rpc/call_pb";
+import { isMember } from "../chats/access";
+import { idOf, idText } from "../core/ids";
+import type { Call, Handlers } from "../core/methods";
+import { callRefused, refuse } from "../core/refusals";
+import { nameOf } from "../core/texts";
+import type { Transaction } from "../core/transaction";
+import type { AccessTokens } from "../identity/tokens";
+import { requireLink } from "../invites/find-link";
+import { grantsOf } from "./calls";
+import type { Guest } from "./dismissal";
+import { mediaPolicy } from "./media-policy";
+import type { MediaRooms } from "./media-rooms";
+import { enterCall, requireCall } from "./roster";
+
+const NAME = 64;
+/** A guest's token is good for a long day of calls. */
+const lifetimeMs = 24 * 60 * 60_000;
+
+/** The guest who calls, when they came by this link: the page asks twice, and again after a reload. */
+function returningGuest({ tx, me, caller }: Call, inviteId: string): User | undefined {
+  if (caller?.kind !== "guest") return undefined;
+  const sql = "SELECT user FROM guests WHERE user = ? AND invite = ?";
+  return tx.database.one(sql, me, inviteId) ? tx.tables.users.get(me) : undefined;
+}
+
+/** A user for somebody without an account, who can do little more than talk. */
+function newGuest(tx: Transaction, displayName: string, inviteId: string): User {
+  const id = tx.newId();
+  const user = create(UserSchema, {
+    id: idOf(id),
+    kind: UserKind.GUEST,
+    displayName: nameOf(displayName, NAME),
+  });
+  tx.tables.users.put(user);
+  const sql = "INSERT INTO guests (user, session, invite) VALUES (?, ?, ?)";
+  tx.database.run(sql, id, randomUUID(), inviteId);
+  return user;
+}
+
+function tokenOf(tx: Transaction, tokens: AccessTokens, userId: string): Uint8Array {
+  const row = tx.database.one<Guest>("SELECT * FROM guests WHERE user = ?", userId);
+  const expiresAtMs = tx.now + lifetimeMs;
+  const session = { userId, sessionId: row?.session ?? "", kind: "guest" as const, expiresAtMs };
+  return new TextEncoder().encode(tokens.makeToken(session));
+}
+
+export const guestMethods = (
+  tokens: AccessTokens,
+  rooms: MediaRooms,
+): Handlers<typeof CallService> => ({
+  joinCallAsGuest(call, { secret, displayName }) {
+    const { tx, me, caller, origin } = call;
+    const { id: inviteId, kind } = requireLink(tx, secret);
+    if (kind.case !== "callLink") throw refuse("invite", "invalid");
+    const chatOfLink = tx.tables.chats.get(idText(kind.value.chatId));
+    const place = requireCall(tx, chatOfLink?.callId);
+    const isUser = caller !== null && caller.kind !== "guest";
+    const isAtHome = isUser && isMember(tx, place.chat, me);
+    if (!isAtHome && !place.call.guestsAllowed) throw callRefused("guests are not allowed");
+    const user = isUser
+      ? (tx.tables.users.get(me) as User)
+      : (returningGuest(call, idText(inviteId)) ?? newGuest(tx, displayName, idText(inviteId)));
+    const userId = idText(user.id);
+    const grants = isAtHome ? grantsOf(tx, place.chat, me) : kind.value.guestGrants;
+    const participant = enterCall(tx, place, userId, grants);
+    const callId = idText(place.call.id);
+    const speaker = { callId, userId, name: user.displayName, isGuest: !isUser, origin };
+    return {
+      me: participant,
+      callTimelineId: place.call.timelineId,
+      ...rooms.admit({ ...speaker, grants: participant.grants }),
+      guestSessionToken: isUser ? undefined : tokenOf(tx, tokens, userId),
+      mediaPolicy,
+    };
+  },
+});
