@@ -1,23 +1,17 @@
-import { Apple, AppWindow, ChevronDown, type LucideIcon, Terminal } from "lucide-react";
+import { Suspense } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import type { KeyTail } from "@/i18n/keys";
 import { appConfig } from "@/lib/app-config";
 import { isDesktopApp } from "@/lib/desktop";
+import { lazyPart } from "@/shell/lazy-part";
 import { detectPlatform, isMobileTouchDevice } from "@/shell/web-app/device";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { ButtonGroup } from "@/ui/controls/ButtonGroup";
-import { ActionMenu } from "@/ui/menus/ActionMenu";
+import { addressOf, downloads } from "./downloads";
 import { InstallAppButton } from "./InstallAppButton";
 
-type Download = { label: KeyTail<"ulmera.app.downloads.">; path: string; Icon: LucideIcon };
-
-const downloads = {
-  win: { label: "win", path: "win/x64/Ulmera-Setup-latest-x64.exe", Icon: AppWindow },
-  macArm64: { label: "macArm64", path: "mac/arm64/Ulmera-latest-arm64.dmg", Icon: Apple },
-  macX64: { label: "macX64", path: "mac/x64/Ulmera-latest-x64.dmg", Icon: Apple },
-  linux: { label: "linux", path: "linux/x64/Ulmera-latest-x64.AppImage", Icon: Terminal },
-} as const satisfies Record<string, Download>;
+/** Menus are much code, and the form for signing in must not wait for it. */
+const OtherDownloads = lazyPart(async () => (await import("./OtherDownloads")).OtherDownloads);
 
 const ownDownloads = {
   mac: downloads.macArm64,
@@ -25,8 +19,6 @@ const ownDownloads = {
   win: downloads.win,
   web: downloads.win,
 };
-
-const addressOf = ({ path }: Download): string => `${appConfig.releases.baseUrl}/ulmera/${path}`;
 
 type Props = {
   className?: string;
@@ -45,12 +37,7 @@ export function DownloadAppButtons({ className, size = "default", stretch = fals
   }
   if (!appConfig.releases.baseUrl) return null;
   const own = ownDownloads[detectPlatform()];
-  const items = Object.values(downloads).map((download) => ({
-    kind: "action" as const,
-    icon: <download.Icon />,
-    label: translate(`ulmera.app.downloads.${download.label}`),
-    onSelect: () => void window.open(addressOf(download), "_blank", "noopener,noreferrer"),
-  }));
+  const menuSize = size === "lg" ? "icon-lg" : "icon";
   return (
     <ButtonGroup
       className={cn(size === "lg" && "w-100 max-w-full", stretch && "w-full", className)}
@@ -61,19 +48,9 @@ export function DownloadAppButtons({ className, size = "default", stretch = fals
           {translate("ulmera.app.downloads.button")}
         </a>
       </Button>
-      <ActionMenu
-        mode="dropdown"
-        items={items}
-        trigger={
-          <Button
-            variant="outline"
-            size={size === "lg" ? "icon-lg" : "icon"}
-            aria-label={translate("ulmera.app.downloads.other")}
-          >
-            <ChevronDown />
-          </Button>
-        }
-      />
+      <Suspense fallback={<Button variant="outline" size={menuSize} aria-hidden="true" />}>
+        <OtherDownloads size={menuSize} />
+      </Suspense>
     </ButtonGroup>
   );
 }
