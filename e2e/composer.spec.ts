@@ -43,10 +43,12 @@ const message = (page: Page, text: string) =>
   page.getByLabel("Messages").getByRole("listitem").filter({ hasText: text });
 const formats = (page: Page, text: string) => message(page, text).getAttribute("data-entities");
 
-/** The keys one after another; what is no key is typed. */
+/** The keys one after another, and a press on the toolbar; what is neither is typed. */
 async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) {
-    if (/^(?:Control|Shift|Arrow|Home|End|Enter|Escape|Back|Delete|Tab)/.test(key)) {
+    if (key === "Quote") {
+      await page.getByRole("button", { name: key }).click();
+    } else if (/^(?:Control|Shift|Arrow|Home|End|Enter|Escape|Back|Delete|Tab)/.test(key)) {
       await page.keyboard.press(key);
     } else {
       await page.keyboard.type(key);
@@ -71,8 +73,7 @@ test("two people write to each other, and read what was seen in the input", asyn
   await press(annas, "Tab", "Shift+Enter", "see the map", "Control+Shift+ArrowLeft", "Control+k");
   await expect(annas.getByPlaceholder("https://…")).toBeFocused();
   await press(annas, "hikes.example", "Enter", "!", "Shift+Enter", "rain or shine", "Shift+Home");
-  await annas.getByLabel("Quote").click();
-  await press(annas, "ArrowRight", "ArrowDown", "Anna", "Enter");
+  await press(annas, "Quote", "ArrowRight", "ArrowDown", "Anna", "Enter");
 
   const text = "bring lamps and rope for @boris\u00a0🦔\nsee the map!\nrain or shineAnna";
   const entities = "bold 6 5,code 16 4,mention 25 6,textUrl 43 3,blockquote 48 13";
@@ -157,4 +158,89 @@ test("files go out in their order, with the text on the first, from the chat tha
   const sent = page.getByLabel("Messages").getByRole("listitem").filter({ hasText: ".txt" });
   await expect(sent).toHaveText([/^the lists \[one/, /^ ?\[two/, /^ ?\[three/]);
   await expect(page.getByRole("button", { name: "Remove" })).toHaveCount(0);
+});
+
+const toLastWord = "Control+Shift+ArrowLeft";
+
+test("the text does what fingers expect", async ({ context }) => {
+  const page = await open(context, anna);
+  const cases: [what: string, keys: string[], text: string, formats: string][] = [
+    [
+      "goes on plain after bold",
+      ["so it", toLastWord, "Control+b", "End", " is"],
+      "so it is",
+      "bold 3 2",
+    ],
+    ["and before it", ["go", "Control+a", "Control+b", "Home", "now "], "now go", "bold 4 2"],
+    [
+      "mends bold in bold",
+      ["so if", toLastWord, "Control+b", "End", "Backspace", "t"],
+      "so it",
+      "bold 3 2",
+    ],
+    ["begins anew plain", ["old", "Control+a", "Control+i", "Control+a", "new"], "new", ""],
+    [
+      "crosses formats",
+      ["a b c", toLastWord, "Control+b", "Control+a", "Control+u"],
+      "a b c",
+      "underline 0 5,bold 4 1",
+    ],
+    [
+      "undoes and redoes",
+      ["a b", "Control+a", "Control+b", "Control+z", "Control+z", "Control+y", "End", "c"],
+      "a bc",
+      "",
+    ],
+    [
+      "leaves a quote by its empty last line",
+      ["said", "Control+a", "Quote", "End", "Shift+Enter", "Shift+Enter", "plain"],
+      "saidplain",
+      "blockquote 0 4",
+    ],
+    [
+      "keeps empty lines",
+      ["a", "Shift+Enter", "Shift+Enter", "b", "ArrowUp", "Shift+Enter"],
+      "a\n\n\nb",
+      "",
+    ],
+    [
+      "takes a mention away whole",
+      ["to @bo", "Tab", "Backspace", "Backspace", "all"],
+      "to all",
+      "",
+    ],
+    [
+      "cuts and pastes as it was",
+      ["a secret", toLastWord, "Control+Shift+p", "Control+x", "Control+v", "!"],
+      "a secret!",
+      "spoiler 2 6",
+    ],
+  ];
+  for (const [what, keys, text, expected] of cases) {
+    await press(page, ...keys, "Enter");
+    const sent = page.getByLabel("Messages").getByRole("listitem").last();
+    await expect(sent.locator("span").first(), what).toHaveText(text);
+    expect(await sent.getAttribute("data-entities"), what).toBe(expected);
+  }
+});
+
+test("other keyboards: an input method confirms its word, and shortcuts keep their place", async ({
+  context,
+}) => {
+  const page = await open(context, anna);
+  const devtools = await context.newCDPSession(page);
+  const key = (key: string, code: string, more: object) =>
+    devtools.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key, code, ...more });
+  await press(page, "to ");
+  const selection = { selectionStart: 2, selectionEnd: 2 };
+  await devtools.send("Input.imeSetComposition", { text: "にほ", ...selection });
+  await key("Enter", "Enter", { windowsVirtualKeyCode: 229 });
+  await devtools.send("Input.insertText", { text: "日本" });
+  await expect(input(page)).toHaveText("to 日本");
+  await press(page, "Control+a");
+  // The Russian letter on the key of B, with Control.
+  await key("и", "KeyB", { modifiers: 2 });
+  await press(page, "Enter");
+  await expect(message(page, "to 日本")).toBeVisible();
+  expect(await formats(page, "to 日本")).toBe("bold 0 5");
 });

@@ -1,16 +1,16 @@
 import { isChip, isElement, isLineBreak, isQuote, isText } from "./elements";
-import { closestQuote, isAtEndOf, placeCaret, placeCaretAfter } from "./places";
+import { indexOf, placeCaretAfter } from "./places";
 
 /**
- * The end of a formatted text. Styles can't be switched off, so who moves the caret there and types
- * goes on without them; who has just typed or deleted there is still inside.
+ * The edges of a formatted text. Styles can't be switched off, so who moves the caret there and
+ * types goes on without them; who has just typed or deleted there is still inside.
  */
 export class FormatEdge {
   readonly #region: HTMLElement;
   /** Where typing left the caret. */
   #typedAt: readonly [Node, number] | null = null;
-  /** The format that a word being composed leaves when it is finished. */
-  #left: Element | null = null;
+  /** Where a word that is being composed belongs when it is finished. */
+  #composedFor: Range | null = null;
 
   constructor(region: HTMLElement) {
     this.#region = region;
@@ -33,46 +33,53 @@ export class FormatEdge {
     return caret !== null && caret.node === node && caret.offset === offset;
   }
 
-  /** Puts the text behind the format at whose end the caret stands; false when there is none. */
+  /** The place beside the formats at whose edge the caret stands; null when it isn't at one. */
+  outside(): Range | null {
+    const caret = collapsedCaret();
+    if (!caret || !this.#region.contains(caret.node) || this.isWhereTypingEnded()) return null;
+    let { node, offset } = caret;
+    // Between two elements the platform writes into the first one.
+    let isLeft = isFormat(node.childNodes[offset - 1]);
+    while (node !== this.#region && !isQuote(node) && node.parentNode) {
+      const length = isText(node) ? node.length : node.childNodes.length;
+      if (offset > 0 && offset < length) break;
+      isLeft ||= isFormat(node);
+      offset = indexOf(node) + (offset > 0 ? 1 : 0);
+      node = node.parentNode;
+    }
+    if (!isLeft) return null;
+    const place = document.createRange();
+    place.setStart(node, offset);
+    return place;
+  }
+
+  /** Writes beside the formats at whose edge the caret stands; false when it isn't at one. */
   typeOutside(text: string): boolean {
-    const format = this.#formatToLeave();
-    if (format) putAfter(format, text);
-    return format !== null;
+    const place = this.outside();
+    if (place) write(text, place);
+    return place !== null;
   }
 
   /** An input method writes into the tree by itself: its word is moved once it is finished. */
   startComposition(): void {
-    this.#left = this.#formatToLeave();
+    this.#composedFor = this.outside();
   }
 
   endComposition(text: string): void {
-    const format = this.#left;
-    this.#left = null;
+    const place = this.#composedFor;
+    this.#composedFor = null;
     const caret = collapsedCaret();
-    if (!format?.isConnected || !caret || text === "" || !isText(caret.node)) return;
-    const { node, offset } = caret;
-    const start = offset - text.length;
-    if (!isAtEndOf(format, node, offset) || node.data.slice(start, offset) !== text) return;
-    node.deleteData(start, text.length);
-    putAfter(format, text);
-  }
-
-  #formatToLeave(): Element | null {
-    const caret = collapsedCaret();
-    if (!caret || !this.#region.contains(caret.node) || this.isWhereTypingEnded()) return null;
-    const block = closestQuote(this.#region, caret.node) ?? this.#region;
-    // Between two elements the platform writes into the first one.
-    const before = caret.node.childNodes[caret.offset - 1];
-    let format = isElement(before) && isFormat(before) ? before : null;
-    for (let step: Node | null = caret.node; step && step !== block; step = step.parentNode) {
-      if (isElement(step) && isAtEndOf(step, caret.node, caret.offset)) format = step;
-    }
-    return format;
+    if (!place || !this.#region.contains(place.startContainer)) return;
+    if (!caret || text === "" || !isText(caret.node)) return;
+    const start = caret.offset - text.length;
+    if (caret.node.data.slice(Math.max(0, start), caret.offset) !== text) return;
+    caret.node.deleteData(start, text.length);
+    write(text, place);
   }
 }
 
-const isFormat = (element: Element) =>
-  !isChip(element) && !isLineBreak(element) && !isQuote(element);
+const isFormat = (node: Node | undefined) =>
+  isElement(node) && !isChip(node) && !isLineBreak(node) && !isQuote(node);
 
 function collapsedCaret(): { node: Node; offset: number } | null {
   const selection = document.getSelection();
@@ -81,14 +88,8 @@ function collapsedCaret(): { node: Node; offset: number } | null {
     : null;
 }
 
-function putAfter(format: Element, text: string): void {
-  const next = format.nextSibling;
-  if (isText(next)) {
-    next.insertData(0, text);
-    placeCaret(next, text.length);
-    return;
-  }
+function write(text: string, place: Range): void {
   const node = document.createTextNode(text);
-  format.after(node);
+  place.insertNode(node);
   placeCaretAfter(node);
 }

@@ -116,6 +116,7 @@ export class InputListener {
         return false;
       case "insertText":
         editor.history.remember("typing");
+        editor.forgetReplacedFormats();
         if (!data || !editor.edge.typeOutside(data)) return false;
         editor.typed();
         return true;

@@ -49,7 +49,7 @@ export function placeCaretAtEnd(region: HTMLElement): void {
   else placeCaret(last, last.childNodes.length);
 }
 
-const indexOf = (node: Node) =>
+export const indexOf = (node: Node): number =>
   node.parentNode ? [...node.parentNode.childNodes].indexOf(node as ChildNode) : 0;
 
 /** A place as the way down to it, for a tree that is copied and put back. */
@@ -69,15 +69,6 @@ export function placeAt(region: Node, path: Path): [node: Node, offset: number] 
   for (const index of path.slice(0, -1)) node = node.childNodes[index] ?? node;
   const length = isText(node) ? node.length : node.childNodes.length;
   return [node, Math.min(path.at(-1) ?? 0, length)];
-}
-
-/** Whether nothing of the block follows the place: the end of `within` and all between. */
-export function isAtEndOf(within: Node, node: Node, offset: number): boolean {
-  if (offset < (isText(node) ? node.length : node.childNodes.length)) return false;
-  for (let step = node; step !== within; step = step.parentNode as Node) {
-    if (step.nextSibling || !step.parentNode) return false;
-  }
-  return true;
 }
 
 export function closestQuote(region: Node, node: Node | null): HTMLElement | null {

@@ -119,6 +119,13 @@ export class RichTextEditor {
     this.changed();
   }
 
+  /** Who writes over everything begins anew: in the old formats they couldn't get out of them. */
+  forgetReplacedFormats(): void {
+    const range = selectedRange(this.region);
+    if (!range || range.collapsed || range.toString() !== this.region.textContent) return;
+    this.region.replaceChildren();
+  }
+
   breakLine(): void {
     this.history.remember("typing");
     breakLine(this.region);
@@ -135,7 +142,9 @@ export class RichTextEditor {
   /** Puts nodes at the given place, else at the caret, else at the end. */
   insert(
     content: Node,
-    place: Range | null | undefined = selectedRange(this.region) ?? this.lastRange,
+    place: Range | null | undefined = this.edge.outside() ??
+      selectedRange(this.region) ??
+      this.lastRange,
     kind: ChangeKind = "other",
   ): void {
     const last = content instanceof DocumentFragment ? content.lastChild : content;

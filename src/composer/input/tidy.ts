@@ -1,4 +1,5 @@
 import { isElement, isQuote, isText } from "./elements";
+import { inputDomToFormattedText } from "./read-tree";
 
 /** Elements that the platform puts in while it deletes or joins lines; ours are all others. */
 const foreign = [
@@ -16,6 +17,11 @@ const restyled = "[style]:not([data-mention])";
  * with a line feed, and the one under a quote, need a line break behind them to be shown.
  */
 export function tidy(region: HTMLElement): void {
+  if (region.firstElementChild && inputDomToFormattedText(region).text === "") {
+    // Else the next words would stand in the quote or the format of those that were deleted.
+    region.replaceChildren();
+    return;
+  }
   const strangers = region.querySelectorAll(foreign);
   if (strangers.length > 0) {
     keepSelection(() => {
