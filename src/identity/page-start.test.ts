@@ -188,3 +188,17 @@ test("addresses of in-app routes lose nothing on their way", async () => {
   goTo("/#/auth?return=//evil.example");
   expect(urls.authReturnPath()).toBeNull();
 });
+
+test("whoever signs in next doesn't find the security flow of the person before", async () => {
+  const page = await openAt("/#/security");
+  answers = {
+    "GET /v1/security/flow": { flow_token: "f", version: 1, status: "pending", next_actions: [] },
+    "GET /v1/users/me": { user: { id: "u2" } },
+  };
+  await page.startSecurityFlowResume();
+  await page.iamClient.security.flow.resumeByToken("f");
+  expect([page.securityFlowState.get()?.flow_token, sessionStorage.length]).toEqual(["f", 1]);
+  await page.iamClient.auth.acceptFlowSession(tokens);
+  await vi.waitFor(() => expect(page.securityFlowState.get()).toBeNull());
+  expect(sessionStorage.length).toBe(0);
+});
