@@ -3,6 +3,7 @@ import {
   cloneElement,
   type MouseEvent,
   type ReactElement,
+  type RefObject,
   useState,
 } from "react";
 import { useTranslate } from "@/i18n/i18n";
@@ -10,6 +11,7 @@ import { cn } from "@/ui/cn";
 import { EmojiPicker } from "@/ui/emoji/EmojiPicker";
 import {
   ResponsivePopover,
+  ResponsivePopoverAnchor,
   ResponsivePopoverContent,
   ResponsivePopoverTrigger,
 } from "@/ui/menus/ResponsivePopover";
@@ -22,6 +24,8 @@ type EmojiPickerPopoverProps = Pick<
 > & {
   /** The button that opens it. */
   children: ReactElement<{ onClick?: (event: MouseEvent) => void }>;
+  /** What it stands beside instead of the button. */
+  anchor?: RefObject<HTMLElement | null>;
   /** Only the button: its owner shows the emoji somewhere else while it is open. */
   inline?: boolean;
   onEmojiSelect: (emoji: string) => void;
@@ -33,6 +37,7 @@ type EmojiPickerPopoverProps = Pick<
 /** The emoji behind a button. */
 export function EmojiPickerPopover({
   children,
+  anchor,
   inline = false,
   onEmojiSelect,
   closeOnEmoji = false,
@@ -53,12 +58,13 @@ export function EmojiPickerPopover({
   if (inline) return cloneElement(children, { onClick: () => setOpen(!isOpen) });
   return (
     <ResponsivePopover open={isOpen} onOpenChange={setOpen}>
+      {anchor && <ResponsivePopoverAnchor virtualRef={anchor as RefObject<HTMLElement>} />}
       <ResponsivePopoverTrigger asChild>{children}</ResponsivePopoverTrigger>
       <ResponsivePopoverContent
         label={translate("ulmera.middle.symbol.emoji")}
         align={align}
         side={side}
-        sideOffset={12}
+        sideOffset={8}
         className={cn("w-auto p-2.5", className)}
         // The emoji go into a text, which takes the focus for each of them.
         onFocusOutside={(event) => event.preventDefault()}

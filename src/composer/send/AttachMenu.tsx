@@ -46,7 +46,9 @@ export function AttachMenu({ caps, onFiles, more }: AttachMenuProps) {
         mode="dropdown"
         side="top"
         align="start"
-        sideOffset={12}
+        // At the corner of the island, as far above it as the lists are.
+        alignOffset={-8}
+        sideOffset={16}
         items={items}
         trigger={
           <IconButton

@@ -151,6 +151,7 @@ export function MessageComposer(props: ComposerProps) {
             {caps.canSchedule && <ScheduledButton {...target} />}
             {keyboard && <BotKeyboardToggle keyboard={keyboard} />}
             <EmojiPickerPopover
+              anchor={anchor}
               inline={isCompact}
               open={isEmojiOpen}
               onOpenChange={setEmojiOpen}

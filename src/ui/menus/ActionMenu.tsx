@@ -11,7 +11,10 @@ import { SheetMenu } from "./SheetMenu";
 import { actionMenuWidth } from "./styles";
 import { type MenuRootProps, useMenuRoot } from "./use-menu-root";
 
-type PopupProps = Pick<ComponentProps<typeof DropdownMenuContent>, "align" | "side" | "sideOffset">;
+type PopupProps = Pick<
+  ComponentProps<typeof DropdownMenuContent>,
+  "align" | "alignOffset" | "side" | "sideOffset"
+>;
 
 type ActionMenuProps = MenuRootProps &
   PopupProps & {
@@ -37,6 +40,7 @@ export function ActionMenu({
   align = "end",
   side,
   sideOffset,
+  alignOffset,
   contentClassName,
 }: ActionMenuProps) {
   const { isSheet, isOpen, setOpen } = useMenuRoot({ open, onOpenChange });
@@ -69,7 +73,7 @@ export function ActionMenu({
   return (
     <DropdownMenu {...root}>
       <DropdownMenuTrigger asChild={isValidElement(trigger)}>{trigger}</DropdownMenuTrigger>
-      <DropdownMenuContent {...{ align, side, sideOffset, className }}>
+      <DropdownMenuContent {...{ align, alignOffset, side, sideOffset, className }}>
         <ActionMenuItems items={items} />
       </DropdownMenuContent>
     </DropdownMenu>

@@ -32,13 +32,15 @@ export function ResponsivePopoverTrigger(props: ComponentProps<typeof PopoverTri
   return <Trigger {...props} />;
 }
 
-/** What the popover stands beside, when that isn't its trigger. */
+/** What the popover stands beside, when that isn't its trigger; `virtualRef` may lie anywhere. */
 export function ResponsivePopoverAnchor({
   asChild,
+  virtualRef,
   ...props
-}: ComponentProps<"div"> & { asChild?: boolean }) {
+}: ComponentProps<typeof PopoverAnchor>) {
   const isSheet = useContext(ResponsivePopoverContext);
-  if (!isSheet) return <PopoverAnchor asChild={asChild} {...props} />;
+  if (!isSheet) return <PopoverAnchor asChild={asChild} virtualRef={virtualRef} {...props} />;
+  if (virtualRef) return null;
   return asChild ? <Slot.Root {...props} /> : <div {...props} />;
 }
 
