@@ -17,6 +17,7 @@ import { trackVisualViewport } from "@/ui/viewport";
 import { App } from "./App";
 import { loadAppWithSession } from "./load-signed-in-app";
 import { renderErrorHooks } from "./render-errors";
+import { refuseStrayFiles } from "./stray-files";
 import { startWakeLock } from "./wake-lock";
 
 // The order counts, and nothing here waits for the network.
@@ -37,6 +38,7 @@ trackVisualViewport();
 captureInstallPrompt();
 void registerServiceWorker();
 startWakeLock();
+refuseStrayFiles();
 installTheme();
 
 const root = document.getElementById("root");
