@@ -5,10 +5,10 @@ import { type Derived, derived } from "@/lib/store/derived";
 export function perClient<Value extends object>(
   make: (stores: ClientStores) => Value,
 ): (client: Pick<UlmeraClient, "stores">) => Value {
-  const known = new WeakMap<object, Value>();
-  return (client) => {
-    const value = known.get(client) ?? make(client.stores);
-    known.set(client, value);
+  const known = new WeakMap<ClientStores, Value>();
+  return ({ stores }) => {
+    const value = known.get(stores) ?? make(stores);
+    known.set(stores, value);
     return value;
   };
 }

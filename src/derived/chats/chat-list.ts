@@ -18,11 +18,21 @@ const areSameItems = <Item>(before: readonly Item[], now: readonly Item[]): bool
 
 const byActivity = (a: ChatListRow, b: ChatListRow) => b.lastAtMs - a.lastAtMs;
 
+/** A place in the list; `row` is what stood there when it was last sorted. */
+type Entry = {
+  readonly source: Derived<ChatListRow | null>;
+  /** In the table, which decides between equals. */
+  readonly place: number;
+  row: ChatListRow | null;
+};
+
 /** Pinned ones first, the last pinned on top; then the others by what happened last. */
-function byPlace(a: ChatListRow, b: ChatListRow): number {
-  if (a.pinnedAtMs === null && b.pinnedAtMs === null) return byActivity(a, b);
-  if (a.pinnedAtMs === null) return 1;
-  return b.pinnedAtMs === null ? -1 : b.pinnedAtMs - a.pinnedAtMs;
+function byRank({ row: a, place: placeOfA }: Entry, { row: b, place: placeOfB }: Entry): number {
+  const inTable = placeOfA - placeOfB;
+  if (!a || !b) return Number(!a) - Number(!b) || inTable;
+  if (a.pinnedAtMs === null && b.pinnedAtMs === null) return byActivity(a, b) || inTable;
+  if (a.pinnedAtMs === null || b.pinnedAtMs === null) return a.pinnedAtMs === null ? 1 : -1;
+  return b.pinnedAtMs - a.pinnedAtMs || inTable;
 }
 
 /** By forum: its visible topics, in the order of the table. */
@@ -57,13 +67,20 @@ function makeChatList(stores: ClientStores) {
     (chatId) => chatRowOf(chatId, stores, topicRowsOf),
     chatRowEquals,
   );
+  const entries = derived(() => {
+    const inTable = [...stores.chats.keys()].map(
+      (chatId, place): Entry => ({ source: rowOf(chatId), place, row: null }),
+    );
+    return { inTable, sorted: [...inTable] };
+  });
   const rows = derived(() => {
+    const { inTable, sorted } = entries.get();
+    for (const entry of inTable) entry.row = entry.source.get();
+    // From the last order it is a short way to the next.
+    sorted.sort(byRank);
     const all: ChatListRow[] = [];
-    for (const chatId of stores.chats.keys()) {
-      const row = rowOf(chatId).get();
-      if (row) all.push(row);
-    }
-    return all.sort(byPlace);
+    for (const { row } of sorted) if (row) all.push(row);
+    return all;
   }, areSameItems);
   const rowsIn = derivedByKey((folderId) => {
     const folder = stores.folders.get(folderId);
@@ -74,7 +91,7 @@ function makeChatList(stores: ClientStores) {
     const topicIds = new Set(topicIdsOf(forumId).get());
     return topicIds.size === 0 ? noRows : rows.get().filter(({ chatId }) => topicIds.has(chatId));
   }, areSameItems);
-  return { rows, rowsIn, topicsIn };
+  return { rows, rowOf, rowsIn, topicsIn };
 }
 
 /** `chatIds` are those of the user's folder, if it is one and still there. */
@@ -97,6 +114,10 @@ type Rows = Readable<readonly ChatListRow[]>;
 
 /** All chats of the user, topics too, in the order in which lists show them. */
 export const chatListRows = (client: Client): Rows => chatListOf(client).rows;
+
+/** The row of one chat; null for one that the user isn't in. */
+export const chatRow = (client: Client, chatId: string): Readable<ChatListRow | null> =>
+  chatListOf(client).rowOf(chatId);
 
 /** What stands in a folder of the user, or in one of the lists that aren't folders. */
 export const folderRows = (client: Client, folderId: string | null): Rows =>

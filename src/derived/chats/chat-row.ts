@@ -73,9 +73,8 @@ function messageTextOf(shown: Shown, draftText: string, chat: Chat, stores: Clie
   if (sentence !== null) return sentence;
   const { files, users } = stores;
   const override = overrideOf(shown, stores);
-  return lastMessagePreview(shown.message, {
-    ...{ files, users, override, draftText, chatKind: chat.kind },
-  });
+  const sources = { files, users, override, draftText, chatKind: chat.kind };
+  return lastMessagePreview(shown.message, sources);
 }
 
 /** Messages that wait in the chat, those of its call and, in a forum, of its topics. */
@@ -90,13 +89,13 @@ function unreadIn(
     callId === null ? null : uuidToString(stores.calls.get(callId)?.timelineId);
   const own = stores.readStates.get(timelineId);
   const ofCall = recordOf(stores.readStates, callTimelineId);
-  let unreadCount = (own?.unreadCount ?? 0) + (ofCall?.unreadCount ?? 0);
-  let unreadMentions = (own?.unreadMentionsCount ?? 0) + (ofCall?.unreadMentionsCount ?? 0);
+  let count = (own?.unreadCount ?? 0) + (ofCall?.unreadCount ?? 0);
+  let mentions = (own?.unreadMentionsCount ?? 0) + (ofCall?.unreadMentionsCount ?? 0);
   for (const topic of topics) {
-    unreadCount += topic.unreadCount;
-    unreadMentions += topic.unreadMentions;
+    count += topic.unreadCount;
+    mentions += topic.unreadMentions;
   }
-  return { unreadCount, unreadMentions };
+  return { count, mentions };
 }
 
 /** The row of one chat; null when it has none. `topics`: the visible ones, the latest first. */
@@ -118,6 +117,7 @@ export function chatRowOf(
   const { message } = shown;
   const saysWho = message && !message.action && !draftText && chat.kind !== ChatKind.TOPIC;
   const settings = stores.chatSettings.get(chatId);
+  const unread = unreadIn(timelineId, chat, topics, stores);
   return {
     chat,
     chatId,
@@ -133,7 +133,8 @@ export function chatRowOf(
     pinnedAtMs: settings?.pinnedAtMs === undefined ? null : Number(settings.pinnedAtMs),
     isArchived: settings?.isArchived ?? false,
     isContact: peerId !== null && stores.contacts.has(peerId),
-    ...unreadIn(timelineId, chat, topics, stores),
+    unreadCount: unread.count,
+    unreadMentions: unread.mentions,
     isForum,
     forumTopicsPreview: isForum ? topics.slice(0, 2).map((topic) => topic.chat) : noChats,
     hasDraft: draftText !== "",

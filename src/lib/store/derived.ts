@@ -1,3 +1,4 @@
+import { addObserver, markAll, type Observers, removeObserver } from "./observers";
 import {
   changeCount,
   collectReads,
@@ -35,8 +36,8 @@ function wakeAfterTurn(derived: Derived<unknown>): void {
 export class Derived<T> implements Readable<T>, Source, Observer {
   readonly #compute: () => T;
   readonly #isEqual: (before: T, now: T) => boolean;
-  readonly #listeners = new Set<() => void>();
-  readonly #observers = new Set<Observer>();
+  #listeners: Set<() => void> | undefined;
+  #observers: Observers;
   #reads: readonly Read[] | null = null;
   /** Without listeners nobody reports changes: this is how far all stores were looked through. */
   #checkedAt = -1;
@@ -66,32 +67,34 @@ export class Derived<T> implements Readable<T>, Source, Observer {
   /** Called after a change, when the value differs from what the listener could see before. */
   listen(listener: () => void): Unsubscribe {
     this.#begin();
-    if (this.#listeners.size === 0) this.#told = this.#result;
+    if (!this.#isHeard) this.#told = this.#result;
     const entry = () => listener();
-    this.#listeners.add(entry);
+    this.#listeners = (this.#listeners ?? new Set()).add(entry);
     return () => {
-      if (this.#listeners.delete(entry)) this.#endIfAlone();
+      if (this.#listeners?.delete(entry)) this.#endIfAlone();
     };
   }
 
   watch(_key: undefined, observer: Observer): void {
     this.#begin();
-    this.#observers.add(observer);
+    this.#observers = addObserver(this.#observers, observer);
   }
 
   unwatch(_key: undefined, observer: Observer): void {
-    if (this.#observers.delete(observer)) this.#endIfAlone();
+    if (this.#observers === undefined) return;
+    this.#observers = removeObserver(this.#observers, observer);
+    this.#endIfAlone();
   }
 
   mark(): void {
     if (this.#isStale) return;
     this.#isStale = true;
-    for (const observer of this.#observers) observer.mark();
-    if (this.#listeners.size > 0) wakeAfterTurn(this as Derived<unknown>);
+    markAll(this.#observers);
+    if (this.#isHeard) wakeAfterTurn(this as Derived<unknown>);
   }
 
   wake(): void {
-    if (this.#listeners.size === 0) return;
+    if (!this.#listeners?.size) return;
     const result = this.peek();
     if (result === this.#told) return;
     this.#told = result;
@@ -99,7 +102,11 @@ export class Derived<T> implements Readable<T>, Source, Observer {
   }
 
   get #isObserved(): boolean {
-    return this.#listeners.size + this.#observers.size > 0;
+    return this.#observers !== undefined || this.#isHeard;
+  }
+
+  get #isHeard(): boolean {
+    return this.#listeners !== undefined && this.#listeners.size > 0;
   }
 
   #begin(): void {

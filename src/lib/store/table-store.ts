@@ -1,3 +1,4 @@
+import { addObserver, markAll, type Observers, removeObserver } from "./observers";
 import { noteChange, noteRead, type Observer, type Source } from "./reading";
 import type { Unsubscribe } from "./value-store";
 
@@ -14,8 +15,7 @@ export class TableStore<Row> implements Source {
   readonly #listeners = new Set<TableListener>();
   readonly #keyListeners = new Map<string, Set<() => void>>();
   readonly #observers = new Set<Observer>();
-  /** Of most rows there is one. */
-  readonly #keyObservers = new Map<string, Observer | Set<Observer>>();
+  readonly #keyObservers = new Map<string, Observers>();
   #snapshot: ReadonlyMap<string, Row> | null = null;
   #version = 0;
 
@@ -118,9 +118,8 @@ export class TableStore<Row> implements Source {
       return;
     }
     const there = this.#keyObservers.get(key);
-    if (there instanceof Set) there.add(observer);
-    else if (there === undefined) this.#keyObservers.set(key, observer);
-    else if (there !== observer) this.#keyObservers.set(key, new Set([there, observer]));
+    const now = addObserver(there, observer);
+    if (now !== there) this.#keyObservers.set(key, now);
   }
 
   unwatch(key: string | undefined, observer: Observer): void {
@@ -128,11 +127,8 @@ export class TableStore<Row> implements Source {
       this.#observers.delete(observer);
       return;
     }
-    const there = this.#keyObservers.get(key);
-    if (there === observer) this.#keyObservers.delete(key);
-    else if (there instanceof Set && there.delete(observer) && there.size === 0) {
-      this.#keyObservers.delete(key);
-    }
+    const left = removeObserver(this.#keyObservers.get(key), observer);
+    if (left === undefined) this.#keyObservers.delete(key);
   }
 
   #noteWalk(): void {
@@ -143,10 +139,7 @@ export class TableStore<Row> implements Source {
     this.#snapshot = null;
     this.#version++;
     noteChange();
-    for (const observers of touched(this.#keyObservers, key)) {
-      if (!(observers instanceof Set)) observers.mark();
-      else for (const observer of observers) observer.mark();
-    }
+    for (const observers of touched(this.#keyObservers, key)) markAll(observers);
     for (const observer of this.#observers) observer.mark();
     for (const entries of touched(this.#keyListeners, key)) {
       for (const listener of [...entries]) listener();
