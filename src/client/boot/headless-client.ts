@@ -79,6 +79,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     ...screen.shown,
     selfId: world.selfId,
     connection: world.connection,
+    isRestored: world.isRestored,
     settings: world.settings,
     notificationState: world.notificationState,
     newsUnread: world.newsUnread,

@@ -22,6 +22,7 @@ export async function hydrateWorld(
   let count = 0;
   let reading = read(0);
   for (const [index, part] of parts.entries()) {
+    if (part.name === "windows") world.isRestored.set(true);
     const records = await reading;
     // The next part is read while this one is decoded.
     reading = read(index + 1);

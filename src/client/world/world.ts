@@ -69,6 +69,8 @@ export class World {
     sync: SyncPhase.Idle,
     nextRetryAtMs: null,
   });
+  /** What the user saw last is back from the disk, but for the loaded messages of each chat. */
+  readonly isRestored = new ValueStore(false);
   readonly settings = new ValueStore<UserSettings | null>(null);
   readonly notificationState = new ValueStore<NotificationState | null>(null);
   readonly newsUnread = new ValueStore(0);

@@ -78,6 +78,7 @@ export class TestClient implements Zones {
     ...this.world.tables,
     selfId: this.world.selfId,
     connection: this.world.connection,
+    isRestored: this.world.isRestored,
     settings: this.world.settings,
     notificationState: this.world.notificationState,
     newsUnread: this.world.newsUnread,
@@ -99,6 +100,7 @@ export class TestClient implements Zones {
   /** From now on the page's client. */
   constructor() {
     this.world.selfId.set(this.selfId);
+    this.world.isRestored.set(true);
     this.users.resolveHandle.mockImplementation(async (handle) => {
       const owner = this.#owners.get(handle.toLowerCase());
       if (!owner) throw new Error("nobody has this handle");
