@@ -13,14 +13,25 @@ export function lastSeenText(presence: Maybe<Presence>): string {
   return formatLastSeen(presence?.lastSeenAtMs);
 }
 
+type Being = Pick<Presence, "isOnline">;
+
 /** The dot on an avatar; none while offline. */
 export function presenceDotState(
-  presence: Maybe<Presence>,
+  presence: Maybe<Being>,
   user: Maybe<User>,
 ): "online" | "away" | "busy" | null {
   if (!presence?.isOnline) return null;
   if (user?.presenceMode === PresenceMode.AWAY) return "away";
   return user?.presenceMode === PresenceMode.DND ? "busy" : "online";
+}
+
+/** In the list of chats whoever is away or busy is so while offline too. */
+export function listDotState(
+  presence: Maybe<Being>,
+  user: Maybe<User>,
+): ReturnType<typeof presenceDotState> {
+  const isSet = user?.presenceMode === PresenceMode.AWAY || user?.presenceMode === PresenceMode.DND;
+  return presenceDotState(isSet ? { isOnline: true } : presence, user);
 }
 
 export function activeCustomStatus(user: Maybe<User>, now?: number): CustomStatus | null {

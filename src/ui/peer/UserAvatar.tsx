@@ -3,7 +3,7 @@ import type { MouseEvent } from "react";
 import { useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { userLabel } from "@/text/names";
-import { presenceDotState } from "@/text/presence";
+import { listDotState, presenceDotState } from "@/text/presence";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { Avatar, type AvatarProps } from "./Avatar";
@@ -17,7 +17,8 @@ export type UserAvatarProps = Omit<AvatarProps, "url" | "title"> & {
   title?: string;
   /** Instead of the user's own picture. */
   fileId?: string | null;
-  showPresence?: boolean;
+  /** "inList": away and busy show while offline too. */
+  showPresence?: boolean | "inList";
   /** Makes it a button that opens the person's profile card. */
   openProfile?: boolean;
 };
@@ -38,7 +39,13 @@ export function UserAvatar({
   const picture = (
     <>
       <Avatar url={url} title={title} size={size} fallbackColor={peerColorVar(userId)} {...props} />
-      {showPresence && user && <PresenceDot user={user} className={avatarSizes[size].dot} />}
+      {showPresence && user && (
+        <PresenceDot
+          user={user}
+          stateOf={showPresence === "inList" ? listDotState : presenceDotState}
+          className={avatarSizes[size].dot}
+        />
+      )}
     </>
   );
   if (!openProfile || !userId) {
@@ -67,10 +74,12 @@ export function UserAvatar({
 
 const dotColours = { online: "bg-online", away: "bg-away", busy: "bg-busy" };
 
+type PresenceDotProps = { user: User; stateOf: typeof presenceDotState; className: string };
+
 /** Whether the person is there. */
-function PresenceDot({ user, className }: { user: User; className: string }) {
+function PresenceDot({ user, stateOf, className }: PresenceDotProps) {
   const presence = useRow(usePeerWorld().presence, uuidToString(user.id));
-  const state = presenceDotState(presence, user);
+  const state = stateOf(presence, user);
   if (!state) return null;
   return (
     <span

@@ -1,0 +1,54 @@
+import { type PointerEvent, type RefObject, useRef } from "react";
+import { cn } from "@/ui/cn";
+
+type Props = {
+  /** The element that the edge belongs to. It gets its width directly: nothing is drawn anew. */
+  target: RefObject<HTMLElement | null>;
+  side: "left" | "right";
+  clamp: (px: number) => number;
+  /** Called with the width that the user has let go. */
+  onResized: (px: number) => void;
+};
+
+type Drag = { startX: number; startWidth: number; frame: number };
+
+/** An edge that a column is made wider and narrower by. */
+export function ResizeEdge({ target, side, clamp, onResized }: Props) {
+  const drag = useRef<Drag | null>(null);
+  const begin = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0 || !target.current) return;
+    event.preventDefault();
+    event.currentTarget.setPointerCapture(event.pointerId);
+    const startWidth = target.current.getBoundingClientRect().width;
+    drag.current = { startX: event.clientX, startWidth, frame: 0 };
+  };
+  const move = ({ clientX }: PointerEvent) => {
+    const { current } = drag;
+    if (!current) return;
+    const travelled = side === "right" ? clientX - current.startX : current.startX - clientX;
+    const width = clamp(current.startWidth + travelled);
+    cancelAnimationFrame(current.frame);
+    current.frame = requestAnimationFrame(() => {
+      if (target.current) target.current.style.width = `${width}px`;
+    });
+  };
+  const end = () => {
+    if (!drag.current) return;
+    cancelAnimationFrame(drag.current.frame);
+    drag.current = null;
+    if (target.current) onResized(Math.round(target.current.getBoundingClientRect().width));
+  };
+  return (
+    <div
+      aria-hidden="true"
+      onPointerDown={begin}
+      onPointerMove={move}
+      onPointerUp={end}
+      onPointerCancel={end}
+      className={cn(
+        "absolute inset-y-0 z-(--level-float) w-1.5 cursor-col-resize touch-none transition-colors duration-150 hover:bg-tint-pressed",
+        side === "right" ? "right-0" : "left-0",
+      )}
+    />
+  );
+}
