@@ -72,7 +72,7 @@ for (const [device, options] of Object.entries({ "a wide window": wide, "a phone
       [`/chat/${studio}`, heading(page, "Studio")],
       ["/@boris_k", heading(page, "Boris").first()],
       ["/@weekend_hikes", heading(page, "Weekend hikes").first()],
-      [`/chats?forum=${uuidToString(forum.id)}`, page.getByRole("button", { name: "Tomatoes" })],
+      [`/chats?forum=${uuidToString(forum.id)}`, page.getByRole("button", { name: /^Tomatoes/ })],
       ["/chats?settings=appearance", page.getByRole("dialog", { name: "Settings" })],
     ] as const;
     for (const [path, mark] of places) {

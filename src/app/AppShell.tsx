@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { LeftColumn } from "@/chats/entry";
 import { useValue } from "@/lib/store/hooks";
 import { MiddleColumn } from "@/messages/entry";
 import { closeHub, closeSearch, navigationState } from "@/shell/navigation/navigation-state";
@@ -11,7 +12,7 @@ import { Slot } from "@/shell/slots/slot";
 import { cn } from "@/ui/cn";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
-import { BareLeftColumn } from "./bare/BareLeftColumn";
+
 import { ClientPeerWorld } from "./layout/ClientPeerWorld";
 import { useSwipeBack } from "./layout/use-swipe-back";
 import { roomMounts } from "./rooms";
@@ -64,7 +65,7 @@ export function AppShell({ router }: { router: AppRouter }) {
             isSlidIn && "transform-[translateX(-25%)]",
           )}
         >
-          <BareLeftColumn />
+          <LeftColumn />
         </div>
         <main
           ref={main}

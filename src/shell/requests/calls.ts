@@ -1,4 +1,10 @@
 import { createRequest } from "./request";
 
+type OfChat = { readonly chatId: string };
+
 /** Joins the call of a chat, or begins one. */
-export const startCall = createRequest<{ readonly chatId: string }>();
+export const startCall = createRequest<OfChat>();
+/** Leaves the call of a chat that the user is in. */
+export const leaveCall = createRequest<OfChat>();
+/** Brings the running call back to the screen. */
+export const showCall = createRequest<OfChat>();

@@ -8,3 +8,7 @@ export const searchChat = createRequest<AboutChat>();
 export const administerChat = createRequest<AboutChat>();
 /** Plans an event of a chat. */
 export const planEvent = createRequest<AboutChat>();
+/** Begins a new topic of a forum. */
+export const createTopic = createRequest<{ readonly forumId: string }>();
+/** Makes a folder of the chat list, with this chat in it if there is one. */
+export const createFolder = createRequest<Partial<AboutChat>>();

@@ -1,0 +1,125 @@
+import { AnimatePresence, motion } from "motion/react";
+import { useEffect, useRef } from "react";
+import { ulmera } from "@/client/current-client";
+import { useTranslate } from "@/i18n/i18n";
+import { useRow, useValue } from "@/lib/store/hooks";
+import { clampLeftWidth, leftColumnWidth, setLeftColumnWidth } from "@/shell/navigation/left-width";
+import { showChatList } from "@/shell/navigation/navigation-state";
+import {
+  accountDeletionBannerSlot,
+  createPeerSlot,
+  installAppBannerSlot,
+  notificationPermissionBannerSlot,
+  searchPanelSlot,
+} from "@/shell/slots/chat-list";
+import { Slot } from "@/shell/slots/slot";
+import { cn } from "@/ui/cn";
+import { LoadingRows } from "@/ui/controls/LoadingRows";
+import { Spinner } from "@/ui/controls/Spinner";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { ResizeEdge } from "@/ui/ResizeEdge";
+import { FolderTabs } from "../folders/entry";
+import { SidebarFooter } from "../footer/entry";
+import { ForumPanel } from "./ForumPanel";
+import { LeftHeader } from "./LeftHeader";
+import { useLeftColumnKeys } from "./left-keys";
+import { isListKnown, leftView } from "./left-state";
+import { NewChatButton } from "./NewChatButton";
+
+/** The forum whose topics are shown; a forum that the user has left closes by itself. */
+function useOpenForum(): string | null {
+  const { openForumId } = useValue(leftView);
+  const isKnown = useValue(isListKnown);
+  const forum = useRow(ulmera().stores.chats, openForumId);
+  const isGone = isKnown && openForumId !== null && !forum;
+  useEffect(() => {
+    if (isGone) showChatList();
+  }, [isGone]);
+  return forum ? openForumId : null;
+}
+
+/** The list of chats and all that stands around it. */
+export function LeftColumn() {
+  const t = useTranslate();
+  const isCompact = useWindowSizeClass() === "compact";
+  const width = useValue(leftColumnWidth);
+  const { isCreatePeerOpen, isSearching } = useValue(leftView);
+  const forumId = useOpenForum();
+  const column = useRef<HTMLElement>(null);
+  useLeftColumnKeys();
+  return (
+    <section
+      ref={column}
+      aria-label={t("common.appName")}
+      style={isCompact ? undefined : { width }}
+      className="relative flex min-h-0 w-full flex-col overflow-hidden pt-[calc(var(--titlebar-h)+var(--safe-top))]"
+    >
+      <div
+        inert={isCreatePeerOpen}
+        className={cn(
+          "flex min-h-0 flex-1 flex-col transition-transform duration-300 ease-slide",
+          isCreatePeerOpen && "-translate-x-1/4",
+        )}
+      >
+        <div className="relative flex min-h-0 flex-1 flex-col">
+          <LeftHeader />
+          {!forumId && <Banners />}
+          <div className="relative flex min-h-0 flex-1 flex-col">
+            <AnimatePresence initial={false}>
+              {isSearching && <SearchResults key="search" />}
+            </AnimatePresence>
+            {!isSearching && <Chats isMinimized={forumId !== null} />}
+            {!isSearching && !forumId && <NewChatButton />}
+          </div>
+          <AnimatePresence initial={false}>
+            {forumId && <ForumPanel key="forum" forumId={forumId} />}
+          </AnimatePresence>
+        </div>
+        <SidebarFooter />
+      </div>
+      <Slot of={createPeerSlot} />
+      {!isCompact && (
+        <ResizeEdge
+          target={column}
+          side="right"
+          clamp={clampLeftWidth}
+          onResized={setLeftColumnWidth}
+        />
+      )}
+    </section>
+  );
+}
+
+const Banners = () => (
+  <>
+    <Slot of={accountDeletionBannerSlot} className="mx-3 mb-2" />
+    <Slot of={notificationPermissionBannerSlot} className="mx-3 mb-2" />
+    <Slot of={installAppBannerSlot} className="mx-3 mb-2" />
+  </>
+);
+
+const SearchResults = () => (
+  <motion.div
+    initial={{ opacity: 0, y: 16 }}
+    animate={{ opacity: 1, y: 0 }}
+    exit={{ opacity: 0, y: -16 }}
+    transition={{ duration: 0.25, ease: "easeOut" }}
+    className="absolute inset-0 flex flex-col"
+  >
+    <Slot of={searchPanelSlot} />
+  </motion.div>
+);
+
+function Chats({ isMinimized }: { isMinimized: boolean }) {
+  const t = useTranslate();
+  if (useValue(isListKnown)) return <FolderTabs isMinimized={isMinimized} />;
+  return (
+    <div className="px-2">
+      <p className="flex h-10 items-center justify-center gap-2.5 text-muted-foreground">
+        <Spinner className="size-4" />
+        {t("ulmera.left.chatList.loading")}
+      </p>
+      <LoadingRows />
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import { ArrowLeft, Search } from "lucide-react";
+import { folderUiPrefs } from "@/derived/chats/folder-prefs";
+import { useUnreadNotificationCount } from "@/derived/notifications/unread-count";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived, useValue } from "@/lib/store/hooks";
+import {
+  navigationState,
+  setLeftContent,
+  setSearchQuery,
+  showChatList,
+} from "@/shell/navigation/navigation-state";
+import { openHub } from "@/shell/navigation/select-chat";
+import { searchPanelSlot } from "@/shell/slots/chat-list";
+import { BrandMark } from "@/ui/BrandMark";
+import { CountBadge } from "@/ui/controls/Badge";
+import { IconButton } from "@/ui/controls/IconButton";
+import { SearchInput } from "@/ui/controls/SearchInput";
+import { leftView } from "./left-state";
+import { holdSearchField, leaveSearch, openSearch } from "./search-field";
+
+/** Home, and the search. */
+export function LeftHeader() {
+  const t = useTranslate();
+  const { isSearching, openForumId } = useValue(leftView);
+  const { layout } = useValue(folderUiPrefs);
+  const canSearch = useValue(searchPanelSlot.filling) !== null;
+  const isMinimized = openForumId !== null;
+  return (
+    <header className="flex h-16 shrink-0 items-center gap-2 px-3 [--on:hsl(var(--background))]">
+      {isSearching ? (
+        <IconButton
+          icon={<ArrowLeft />}
+          title={t("ulmera.common.actions.back")}
+          onClick={leaveSearch}
+          className="size-11.5"
+        />
+      ) : (
+        <HomeButton />
+      )}
+      {!isMinimized && canSearch && <SearchField />}
+      {!isMinimized && !canSearch && (
+        <h1 className="truncate font-bold font-title text-lg">{t("common.appName")}</h1>
+      )}
+      {isMinimized && canSearch && layout === "left" && (
+        <IconButton
+          icon={<Search />}
+          title={t("ulmera.left.sidebar.searchPlaceholder")}
+          onClick={() => {
+            showChatList();
+            openSearch();
+          }}
+        />
+      )}
+    </header>
+  );
+}
+
+function HomeButton() {
+  const t = useTranslate();
+  const { isHubOpen } = useValue(leftView);
+  const unread = useUnreadNotificationCount();
+  return (
+    <IconButton
+      icon={<BrandMark isLandmark className="size-8.5!" />}
+      title={t("ulmera.left.sidebar.homeTitle")}
+      active={isHubOpen}
+      onClick={openHub}
+      className="size-11.5"
+      badge={!isHubOpen && <CountBadge count={unread} isRinged />}
+    />
+  );
+}
+
+function SearchField() {
+  const t = useTranslate();
+  const query = useDerived(() => navigationState.get().searchQuery, []);
+  return (
+    <SearchInput
+      ref={holdSearchField}
+      value={query}
+      placeholder={t("ulmera.left.sidebar.searchPlaceholder")}
+      aria-label={t("ulmera.left.sidebar.searchPlaceholder")}
+      onFocus={() => {
+        if (navigationState.get().content === "chats") setLeftContent("search");
+      }}
+      onChange={({ target }) => setSearchQuery(target.value)}
+    />
+  );
+}

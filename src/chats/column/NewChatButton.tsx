@@ -1,0 +1,21 @@
+import { Plus } from "lucide-react";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { setCreatePeerOpen } from "@/shell/navigation/navigation-state";
+import { createPeerSlot } from "@/shell/slots/chat-list";
+import { IconButton } from "@/ui/controls/IconButton";
+
+/** Floats over the end of the list. */
+export function NewChatButton() {
+  const t = useTranslate();
+  if (!useValue(createPeerSlot.filling)) return null;
+  return (
+    <IconButton
+      icon={<Plus />}
+      variant="solid"
+      title={t("ulmera.left.newChat.openMenu")}
+      onClick={() => setCreatePeerOpen(true)}
+      className="absolute right-6 bottom-6 z-(--level-float) size-12 rounded-2xl shadow-popup"
+    />
+  );
+}

@@ -1,0 +1,21 @@
+import { closeSearch, setLeftContent } from "@/shell/navigation/navigation-state";
+
+let field: HTMLInputElement | null = null;
+
+/** The search box, wherever it stands. */
+export function holdSearchField(element: HTMLInputElement | null): void {
+  field = element;
+}
+
+/** Shows the search and begins to type there. */
+export function openSearch(): void {
+  setLeftContent("search");
+  // The box may only come with it.
+  requestAnimationFrame(() => field?.focus());
+}
+
+export function leaveSearch(): void {
+  field?.blur();
+  closeSearch();
+  requestAnimationFrame(() => field?.blur());
+}

@@ -1,0 +1,1 @@
+export { LeftColumn } from "./column/entry";

@@ -1,0 +1,73 @@
+import { motion } from "motion/react";
+import { type KeyboardEvent, useEffect } from "react";
+import { ulmera } from "@/client/current-client";
+import { CONTACTS_FOLDER_ID } from "@/derived/chats/chat-list-row";
+import { folderUiPrefs } from "@/derived/chats/folder-prefs";
+import { folderTabs } from "@/derived/chats/folder-tabs";
+import { useDerived, useValue } from "@/lib/store/hooks";
+import { navigationState, selectFolder } from "@/shell/navigation/navigation-state";
+import { cn } from "@/ui/cn";
+import { ChatListView } from "../list/entry";
+import { ContactsList } from "../people/entry";
+import { FolderRail } from "./FolderRail";
+import { FolderStrip } from "./FolderStrip";
+import { useFolderKeys } from "./use-folder-keys";
+
+const steps: Partial<Record<string, number>> = {
+  ArrowRight: 1,
+  ArrowDown: 1,
+  ArrowLeft: -1,
+  ArrowUp: -1,
+};
+
+/** Arrows lead from tab to tab, and round at the ends. */
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const step = steps[event.key];
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>("[role='tab']")];
+  const index = tabs.indexOf(document.activeElement as HTMLElement);
+  const isAlong = event.key.endsWith("Down") || event.key.endsWith("Up");
+  const isRail = event.currentTarget.getAttribute("aria-orientation") === "vertical";
+  if (!step || index < 0 || isAlong !== isRail) return;
+  event.preventDefault();
+  tabs.at((index + step) % tabs.length)?.focus();
+}
+
+/** The folders of the chat list, with what is in the one that the user has turned to. */
+export function FolderTabs({ isMinimized }: { isMinimized: boolean }) {
+  const tabs = useValue(folderTabs(ulmera()));
+  const { layout } = useValue(folderUiPrefs);
+  const activeId = useDerived(() => navigationState.get().activeFolderId, []);
+  const isGone = !tabs.some(({ id }) => id === activeId);
+  useEffect(() => {
+    if (isGone) selectFolder(null);
+  }, [isGone]);
+  useFolderKeys();
+
+  const isAtLeft = layout === "left";
+  const areTabsShown = tabs.length > 1 && (isAtLeft || !isMinimized);
+  const Tabs = isAtLeft ? FolderRail : FolderStrip;
+  const folderId = isGone ? null : activeId;
+  return (
+    <div className={cn("flex min-h-0 flex-1", !isAtLeft && "flex-col")}>
+      {areTabsShown && <Tabs tabs={tabs} activeId={folderId} onKeyDown={moveFocus} />}
+      {/* Made anew for each folder: its list begins at the top. */}
+      <motion.div
+        key={folderId}
+        initial={{ opacity: 0 }}
+        animate={{ opacity: 1 }}
+        transition={{ duration: 0.15 }}
+        className={cn(
+          "flex min-h-0 min-w-0 flex-1 flex-col",
+          // The rail has room of its own at its edge.
+          areTabsShown && isAtLeft && !isMinimized && "-ml-2",
+        )}
+      >
+        {folderId === CONTACTS_FOLDER_ID ? (
+          <ContactsList isMinimized={isMinimized} />
+        ) : (
+          <ChatListView folderId={folderId} isMinimized={isMinimized} />
+        )}
+      </motion.div>
+    </div>
+  );
+}

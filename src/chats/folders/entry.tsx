@@ -1,0 +1,22 @@
+import { useValue } from "@/lib/store/hooks";
+import { ValueStore } from "@/lib/store/value-store";
+import type { Brings } from "@/shell/brings";
+import { createFolder } from "@/shell/requests/chats";
+import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
+import { NewFolderDialog } from "./NewFolderDialog";
+
+export { FolderTabs } from "./FolderTabs";
+
+const newFolder = new ValueStore<{ isOpen: boolean; chatId?: string }>({ isOpen: false });
+
+function NewFolderMount() {
+  const { isOpen, chatId } = useValue(newFolder);
+  if (!useOpenedOnce(isOpen)) return null;
+  const setOpen = (open: boolean) => newFolder.set({ ...newFolder.get(), isOpen: open });
+  return <NewFolderDialog open={isOpen} onOpenChange={setOpen} initialChatId={chatId} />;
+}
+
+export const brings: Brings = {
+  mounts: [NewFolderMount],
+  offers: [() => createFolder.take(({ chatId }) => newFolder.set({ isOpen: true, chatId }))],
+};

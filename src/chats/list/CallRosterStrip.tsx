@@ -1,0 +1,34 @@
+import type { CallParticipant } from "@proto/ulmera/v1/domain/call_pb";
+import { ulmera } from "@/client/current-client";
+import { useRow } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { cn } from "@/ui/cn";
+import { AvatarStack } from "@/ui/peer/AvatarStack";
+import { UserAvatar } from "@/ui/peer/UserAvatar";
+
+const shownPeople = 3;
+
+type Props = { roster: readonly CallParticipant[]; isSelected: boolean };
+
+/** Who is in the call, in the width of a picture. */
+export function CallRosterStrip({ roster, isSelected }: Props) {
+  return (
+    <div
+      className={cn(
+        "popup-motion flex w-16.5 justify-center rounded-bl-xl pb-2",
+        isSelected && "bg-primary",
+      )}
+    >
+      <AvatarStack more={roster.length - shownPeople}>
+        {roster.slice(0, shownPeople).map(({ userId }) => (
+          <Person key={uuidToString(userId)} userId={uuidToString(userId)} />
+        ))}
+      </AvatarStack>
+    </div>
+  );
+}
+
+function Person({ userId }: { userId: string | null }) {
+  const user = useRow(ulmera().stores.users, userId);
+  return <UserAvatar user={user} size="2xs" openProfile />;
+}

@@ -1,0 +1,115 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { MessagesSquare } from "lucide-react";
+import { useCallback, useLayoutEffect, useRef } from "react";
+import { ulmera } from "@/client/current-client";
+import { useFolderRows } from "@/derived/chats/chat-list";
+import type { ChatListRow } from "@/derived/chats/chat-list-row";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived } from "@/lib/store/hooks";
+import { timeNow } from "@/lib/store/minute-clock";
+import { listNavigationHandle } from "@/shell/navigation/list-navigation";
+import { navigationState } from "@/shell/navigation/navigation-state";
+import { formatListDate, startOfDay } from "@/text/dates";
+import { cn } from "@/ui/cn";
+import { EmptyState } from "@/ui/controls/EmptyState";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { ListMenu } from "@/widgets/ListMenu";
+import { ChatListItem, openRow } from "./ChatListItem";
+import { chatMenu } from "./chat-menu";
+
+const usualHeight = 76;
+const overscan = 8;
+/** The button for new chats covers nothing of the last row. */
+const freeBelow = 80;
+
+type Props = { folderId: string | null; isMinimized: boolean };
+
+/** The rows of a chat that the list draws in another way. */
+const useMarkedRows = () =>
+  useDerived(
+    () => {
+      const { forumId, navHighlightKey, selectedChatId } = navigationState.get();
+      return { forumId, navHighlightKey, selectedChatId };
+    },
+    [],
+    (a, b) =>
+      a.forumId === b.forumId &&
+      a.navHighlightKey === b.navHighlightKey &&
+      a.selectedChatId === b.selectedChatId,
+  );
+
+/** The chats of a folder. Only those in view are there, and each is drawn anew by itself. */
+export function ChatListView({ folderId, isMinimized }: Props) {
+  const translate = useTranslate();
+  const rows = useFolderRows(ulmera(), folderId);
+  const { forumId, navHighlightKey, selectedChatId } = useMarkedRows();
+  // The times say "Mon" or "7 May" by the day that it is.
+  useDerived(() => startOfDay(new Date(timeNow())), []);
+  const confirm = useConfirm();
+  const menuOf = useCallback((chatId: string) => chatMenu(chatId, confirm), [confirm]);
+  const scroller = useRef<HTMLDivElement>(null);
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => usualHeight,
+    getItemKey: (index) => rows[index]?.chatId ?? `dialog-${index}`,
+    overscan,
+    paddingStart: 2,
+    paddingEnd: freeBelow,
+  });
+  useLayoutEffect(() => {
+    // While the topics of a forum are open, the keyboard is in their list.
+    if (isMinimized) return;
+    listNavigationHandle.keys = rows.map(({ chatId }) => chatId);
+    listNavigationHandle.scrollToIndex = (index) => virtualizer.scrollToIndex(index);
+    listNavigationHandle.open = (chatId) => {
+      const row = rows.find((one) => one.chatId === chatId);
+      if (row) openRow(row);
+    };
+  });
+
+  const isSelected = ({ chatId }: ChatListRow) => chatId === selectedChatId || chatId === forumId;
+  const timeLabel = ({ hasLastMessage, lastAtMs }: ChatListRow) =>
+    hasLastMessage ? formatListDate(Math.floor(lastAtMs / 1000)) : "";
+  if (rows.length === 0) {
+    const title = translate("ulmera.left.chatList.noChats");
+    return isMinimized ? null : (
+      <EmptyState icon={<MessagesSquare />} title={title} className="m-auto" />
+    );
+  }
+  return (
+    <ListMenu menuOf={menuOf} className="flex min-h-0 flex-1 flex-col">
+      <div
+        ref={scroller}
+        className={cn(
+          "min-h-0 flex-1 overflow-y-auto overscroll-contain",
+          isMinimized ? "pl-1" : "px-2",
+        )}
+      >
+        <ul className="relative" style={{ height: virtualizer.getTotalSize() }}>
+          {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+            const row = rows[index];
+            if (!row) return null;
+            return (
+              <li
+                key={key}
+                ref={virtualizer.measureElement}
+                data-index={index}
+                className="absolute inset-x-0 top-0"
+                style={{ transform: `translateY(${start}px)` }}
+              >
+                <ChatListItem
+                  row={row}
+                  timeLabel={timeLabel(row)}
+                  isSelected={isSelected(row)}
+                  isHighlighted={row.chatId === navHighlightKey && row.chatId !== selectedChatId}
+                  isMinimized={isMinimized}
+                />
+              </li>
+            );
+          })}
+        </ul>
+      </div>
+    </ListMenu>
+  );
+}

@@ -1,0 +1,94 @@
+import { type MouseEventHandler, type ReactNode, useId } from "react";
+import { cn } from "@/ui/cn";
+import { focusRing } from "@/ui/controls/styles";
+
+export type ChatRowFrameProps = {
+  /** The id of the chat, by which lists find its row. */
+  peerKey: string;
+  isSelected: boolean;
+  /** The keyboard has reached the row. */
+  isHighlighted?: boolean;
+  /** Only the picture is left of the list. */
+  isMinimized?: boolean;
+  /** Topics touch the left edge of their panel. */
+  isFlushLeft?: boolean;
+  /** Something of the same colour follows below, such as who is in the call. */
+  isOpenBelow?: boolean;
+  onOpen: () => void;
+  onDoubleClick?: MouseEventHandler;
+};
+
+type Rails = {
+  /** The picture. */
+  left: ReactNode;
+  /** Buttons above the end of the row. */
+  actions?: ReactNode;
+  children: ReactNode;
+};
+
+/**
+ * A row of a chat list. The button that opens it lies under everything, so that what is in front may
+ * hold buttons too; its name is all that the row says.
+ */
+export function ChatRowFrame({
+  peerKey,
+  isSelected,
+  isHighlighted = false,
+  isMinimized = false,
+  isFlushLeft = false,
+  isOpenBelow = false,
+  onOpen,
+  onDoubleClick,
+  left,
+  actions,
+  children,
+}: ChatRowFrameProps & Rails) {
+  const contentId = useId();
+  const corners = cn(
+    "rounded-xl",
+    isMinimized && "rounded-r-none",
+    isFlushLeft && "rounded-l-none",
+    isOpenBelow && "rounded-b-none",
+  );
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a shorter way to what a button does
+    <div
+      data-left-peer-key={peerKey}
+      data-selected={isSelected || undefined}
+      onDoubleClick={onDoubleClick}
+      className={cn(
+        "group/row relative flex min-h-18",
+        corners,
+        isSelected
+          ? "bg-primary text-primary-foreground [--on:hsl(var(--primary))]"
+          : "[--on:hsl(var(--background))] hover:bg-tint-hover",
+      )}
+    >
+      <button
+        type="button"
+        aria-labelledby={contentId}
+        aria-current={isSelected || undefined}
+        onClick={onOpen}
+        className={cn(
+          "absolute inset-0 cursor-pointer",
+          corners,
+          focusRing,
+          isHighlighted && "shadow-(--focus)",
+        )}
+      />
+      <span className="pointer-events-none relative grid w-16.5 shrink-0 place-items-center">
+        {left}
+      </span>
+      <span
+        id={contentId}
+        className={cn(
+          "pointer-events-none relative flex min-w-0 flex-1 flex-col justify-center gap-0.5 py-2.5 pr-3 transition-opacity duration-150",
+          isMinimized && "opacity-0",
+        )}
+      >
+        {children}
+      </span>
+      {!isMinimized && actions}
+    </div>
+  );
+}

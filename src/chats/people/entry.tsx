@@ -1,0 +1,1 @@
+export { ContactsList } from "./ContactsList";

@@ -1,0 +1,1 @@
+export { ForumTopicList } from "./ForumTopicList";

@@ -1,0 +1,19 @@
+import { MUTE_FOREVER } from "@/client/zones/chats-zone";
+import { translate } from "@/i18n/i18n";
+import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
+
+const hourMs = 3_600_000;
+const spans = [
+  ["mute1h", hourMs],
+  ["mute8h", 8 * hourMs],
+  ["mute2d", 48 * hourMs],
+  ["muteForever", null],
+] as const;
+
+/** For how long a chat can be muted, as entries of a menu. `mute` gets when it ends. */
+export const muteEntries = (mute: (untilMs: number | bigint) => void): readonly ActionMenuItem[] =>
+  spans.map(([name, ms]) => ({
+    kind: "action",
+    label: translate(`ulmera.left.chatListItem.contextMenu.${name}`),
+    onSelect: () => mute(ms === null ? MUTE_FOREVER : Date.now() + ms),
+  }));
