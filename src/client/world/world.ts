@@ -1,6 +1,6 @@
 import type { DescMessage, MessageShape } from "@bufbuild/protobuf";
 import { equals } from "@bufbuild/protobuf";
-import { ChatParticipantSchema, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
+import { type ChatParticipant, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import type { EventRsvp } from "@proto/ulmera/v1/domain/event_pb";
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import { MediaFileSchema, SoundpackSchema, WebPageSchema } from "@proto/ulmera/v1/domain/media_pb";
@@ -14,6 +14,7 @@ import { TableStore } from "@/lib/store/table-store";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { DialPhase, SyncPhase } from "@/wire/phases";
+import { withMembers } from "./members";
 import { ownReactions } from "./own-reactions";
 import { makeWorldTables, type WorldTables, worldTableNames, worldTables } from "./world-tables";
 
@@ -100,17 +101,16 @@ export class World {
     fillGaps(this.tables.files, bundle.files);
     fillGaps(this.tables.webPages, bundle.webPages);
     fillGaps(this.tables.soundpacks, bundle.soundpacks);
+    const { participants } = this.tables;
+    const byChat = new Map<string, ChatParticipant[]>();
     for (const participant of bundle.participants) {
-      const chatId = uuidToString(participant.chatId);
-      const userId = uuidToString(participant.userId);
-      if (chatId === null || userId === null) continue;
-      const list = this.tables.participants.get(chatId) ?? [];
-      const place = list.findIndex((known) => uuidToString(known.userId) === userId);
-      const known = list[place];
-      if (!known) this.tables.participants.setKey(chatId, [...list, participant]);
-      else if (!equals(ChatParticipantSchema, known, participant)) {
-        this.tables.participants.setKey(chatId, list.with(place, participant));
-      }
+      const chatId = uuidToString(participant.chatId) ?? "";
+      const rows = byChat.get(chatId);
+      if (rows) rows.push(participant);
+      else if (chatId) byChat.set(chatId, [participant]);
+    }
+    for (const [chatId, rows] of byChat) {
+      participants.setKey(chatId, withMembers(participants.get(chatId) ?? [], rows));
     }
   }
 

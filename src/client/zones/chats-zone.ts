@@ -19,7 +19,7 @@ import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import type { SyncEngine } from "../sync/sync-engine";
 import { applyChatEvent } from "../world/appliers/chat-events";
-import { isSameId, replaceOrAppend } from "../world/appliers/rows";
+import { withMembers } from "../world/members";
 import { upsertIfChanged, type World } from "../world/world";
 import { absorbChat, absorbRecord, introduced } from "./answers";
 import { fileRefOf, optionalFileRef } from "./file-refs";
@@ -199,13 +199,8 @@ export class ChatsZone {
       const request = { chatId: uuidFromString(chatId), page: { cursor, limit } };
       const answer = await introduced(this.world, this.rpc.listParticipants(request, options));
       const { participants } = this.world.tables;
-      const members = new Map<string, ChatParticipant>();
       const known = cursor?.length ? (participants.get(chatId) ?? []) : [];
-      for (const member of [...known, ...answer.participants]) {
-        const userId = uuidToString(member.userId);
-        if (userId !== null && !members.has(userId)) members.set(userId, member);
-      }
-      participants.setKey(chatId, [...members.values()]);
+      participants.setKey(chatId, withMembers(known, answer.participants));
       return answer;
     });
   }
@@ -271,8 +266,7 @@ export class ChatsZone {
       const { participant } = await this.rpc.assignRoles(request, options);
       if (!participant) return;
       const { participants } = this.world.tables;
-      const isSame = (known: ChatParticipant) => isSameId(known.userId, participant.userId);
-      participants.setKey(chatId, replaceOrAppend(participants.get(chatId), participant, isSame));
+      participants.setKey(chatId, withMembers(participants.get(chatId) ?? [], [participant]));
       this.#noteIfOwn(chatId, participant);
     });
   }
