@@ -33,6 +33,9 @@ export const alias = {
   "@": here("./src"),
 };
 
+/** For what shows texts without loading them first. */
+export const allTexts = { "./start-texts": here("./src/i18n/all-texts.ts") };
+
 export default defineConfig({
   // Relative addresses: the desktop window loads the page from a file.
   base: "./",
@@ -58,6 +61,7 @@ export default defineConfig({
     include: ["src/**/*.test.{ts,tsx}", "service/**/*.test.ts"],
     // Files that need a document say so in their first line.
     environment: "node",
+    alias: allTexts,
     testTimeout: 20_000,
   },
 });

@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { defineConfig, mergeConfig } from "vite";
-import page from "./vite.config.ts";
+import page, { allTexts } from "./vite.config.ts";
 
 const folder = fileURLToPath(new URL("./dev/", import.meta.url));
 
@@ -9,6 +9,7 @@ const folder = fileURLToPath(new URL("./dev/", import.meta.url));
 export default mergeConfig(
   page,
   defineConfig({
+    resolve: { alias: allTexts },
     build: {
       outDir: "dist/dev",
       copyPublicDir: false,

@@ -15,8 +15,8 @@ type Chunk = {
   readonly isEntry?: boolean;
 };
 
-/** The code of the signed-in app: the page without it would be an empty one. */
-const appChunk = "signed-in-app";
+/** What the page loads by itself: without the signed-in app and its texts it would be an empty one. */
+const loadedParts = new Set(["signed-in-app", "texts-en", "texts-ru"]);
 
 /** What every start needs, with all that it imports. */
 function startingCode(bundle: Readonly<Record<string, Chunk>>): Set<string> {
@@ -27,7 +27,7 @@ function startingCode(bundle: Readonly<Record<string, Chunk>>): Set<string> {
     for (const imported of bundle[fileName]?.imports ?? []) add(imported);
   };
   for (const { fileName, type, name, isEntry } of Object.values(bundle)) {
-    if (type === "chunk" && (isEntry || name === appChunk)) add(fileName);
+    if (type === "chunk" && (isEntry || loadedParts.has(name ?? ""))) add(fileName);
   }
   return found;
 }

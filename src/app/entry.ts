@@ -1,3 +1,7 @@
+import { loadTexts } from "@/i18n/load-texts";
 import { startPage } from "@/telemetry/start-page";
 
-void startPage(() => import("./main"));
+void startPage(async () => {
+  const [{ showPage }, texts] = await Promise.all([import("./main"), loadTexts()]);
+  showPage(texts);
+});

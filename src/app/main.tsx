@@ -1,6 +1,8 @@
 import "./app.css";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { addTexts } from "@/i18n/i18n";
+import type { Dictionary } from "@/i18n/load-texts";
 import { watchAccountDeletion } from "@/identity/account-deletion";
 import { loadPublicConfig } from "@/identity/public-config";
 import { resumeAuthFlowOnce, startSecurityFlowResume } from "@/identity/resume-flows";
@@ -41,10 +43,14 @@ startWakeLock();
 refuseStrayFiles();
 installTheme();
 
-const root = document.getElementById("root");
-if (!root) throw new Error("Root element #root not found");
-createRoot(root, renderErrorHooks).render(
-  <StrictMode>
-    <App />
-  </StrictMode>,
-);
+/** Draws the page, whose texts have come beside its code. */
+export function showPage(texts: Dictionary): void {
+  addTexts(texts);
+  const root = document.getElementById("root");
+  if (!root) throw new Error("Root element #root not found");
+  createRoot(root, renderErrorHooks).render(
+    <StrictMode>
+      <App />
+    </StrictMode>,
+  );
+}

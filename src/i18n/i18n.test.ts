@@ -1,8 +1,9 @@
 import i18next from "i18next";
 import { afterAll, describe, expect, test } from "vitest";
-import { en, ru } from "./dictionaries";
 import { currentLanguage, resolvedLanguage, setLanguage, translate } from "./i18n";
 import { splitTagged } from "./tagged";
+import en from "./texts-en";
+import ru from "./texts-ru";
 
 const stems = (texts: object) =>
   new Set(Object.keys(texts).map((key) => key.replace(/_(zero|one|few|many|other)$/, "")));

@@ -1,35 +1,23 @@
 import i18next from "i18next";
 import { initReactI18next, useTranslation } from "react-i18next";
 import { ValueStore } from "@/lib/store/value-store";
-import { en, ru } from "./dictionaries";
 import type { TextKey } from "./keys";
+import {
+  dictionaryOf,
+  type Language,
+  startLanguage,
+  storedLanguageKey,
+  supportedLanguages,
+  withOwnRegion,
+} from "./language";
+import { type Dictionary, loadTexts } from "./load-texts";
+import { startTexts } from "./start-texts";
 
-export type Language = "ru" | "en";
+export { type Language, supportedLanguages } from "./language";
 export type TextValues = Record<string, string | number>;
 
-export const supportedLanguages: readonly Language[] = ["ru", "en"];
-
-const storedLanguageKey = "ulmera:language";
-
-const browserLanguages = (): readonly string[] => globalThis.navigator?.languages ?? [];
-
-/** A language as the browser's user writes it: who chose "en" in Britain gets British dates. */
-const withOwnRegion = (language: string): string =>
-  browserLanguages().find((tag) => tag.toLowerCase().startsWith(`${language}-`)) ?? language;
-
-/** The language chosen here before, else the browser's. May carry a region: "en-GB". */
-function startLanguage(): string {
-  try {
-    const stored = globalThis.localStorage?.getItem(storedLanguageKey);
-    if (stored) return withOwnRegion(stored);
-  } catch {
-    // Storage is switched off: the browser's language decides each time.
-  }
-  return browserLanguages().find((tag) => /^(ru|en)\b/i.test(tag)) ?? "en";
-}
-
 void i18next.use(initReactI18next).init({
-  resources: { ru: { translation: ru }, en: { translation: en } },
+  resources: startTexts,
   lng: startLanguage(),
   fallbackLng: "en",
   supportedLngs: [...supportedLanguages],
@@ -41,6 +29,11 @@ void i18next.use(initReactI18next).init({
   interpolation: { escapeValue: false },
   initAsync: false,
 });
+
+/** To be called with the texts of the language in use before anything is drawn. */
+export function addTexts({ language, texts }: Dictionary): void {
+  i18next.addResourceBundle(language, "translation", texts);
+}
 
 /** What derived values that hold texts have read, and are worked out again for. */
 const shownLanguage = new ValueStore(i18next.language);
@@ -66,7 +59,13 @@ export function currentLanguage(): string {
 /** The dictionary in use, for switches, emoji names and news. */
 export function resolvedLanguage(): Language {
   shownLanguage.get();
-  return i18next.resolvedLanguage === "ru" ? "ru" : "en";
+  return dictionaryOf(i18next.language);
+}
+
+async function changeTo(language: string): Promise<void> {
+  const wanted = dictionaryOf(language);
+  if (!i18next.hasResourceBundle(wanted, "translation")) addTexts(await loadTexts(wanted));
+  await i18next.changeLanguage(withOwnRegion(language));
 }
 
 /** Switches every mounted screen at once and remembers the choice on this device. */
@@ -76,13 +75,13 @@ export async function setLanguage(language: Language): Promise<void> {
   } catch {
     // The choice then lasts until the page is closed.
   }
-  await i18next.changeLanguage(withOwnRegion(language));
+  await changeTo(language);
 }
 
 // A choice made in another tab counts here as well.
 if (typeof window !== "undefined") {
   window.addEventListener("storage", ({ key, newValue }) => {
-    if (key === storedLanguageKey && newValue) void i18next.changeLanguage(withOwnRegion(newValue));
+    if (key === storedLanguageKey && newValue) void changeTo(newValue);
   });
 }
 

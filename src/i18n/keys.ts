@@ -1,4 +1,5 @@
-import type { en, ru } from "./dictionaries";
+import type en from "./texts-en";
+import type ru from "./texts-ru";
 
 type PluralSuffix = "zero" | "one" | "few" | "many" | "other";
 
