@@ -16,6 +16,7 @@ import { EmptyList, LoadOlderButton } from "./EmptyList";
 import { FloatingButtons } from "./FloatingButtons";
 import { rowsOfItem } from "./items";
 import { ListRow } from "./ListRow";
+import { MessageArea } from "./MessageArea";
 import { ListPlace } from "./place";
 import { RowsFrame } from "./RowsFrame";
 import { StickyDate } from "./StickyDate";
@@ -155,13 +156,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
   const loadOlder = { isLoading, isSearching, onClick: props.onLoadOlder };
   return (
     <div className={cn("relative min-h-0 flex-1", props.className)}>
-      <div
-        ref={container}
-        data-message-list
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
-        tabIndex={0}
-        className="absolute inset-0 overflow-y-auto overflow-x-hidden overscroll-contain outline-hidden focus-visible:shadow-none"
-      >
+      <MessageArea ref={container} {...{ items, view, selectedMessageIds }}>
         <div ref={content} className="flex min-h-full flex-col justify-end">
           <div ref={spaces.top[0]} />
           <div ref={topEdge} className="h-px [overflow-anchor:none]" />
@@ -193,7 +188,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
           <div ref={bottomEdge} data-middle-tail className="h-2 [overflow-anchor:none]" />
           <div ref={spaces.bottom[0]} />
         </div>
-      </div>
+      </MessageArea>
       <div className="pointer-events-none absolute inset-0 flex flex-col">
         <div ref={spaces.top[1]} />
         <StickyDate place={place} />

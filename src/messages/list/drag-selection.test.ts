@@ -13,6 +13,7 @@ test("a range holds what is shown between two messages, albums whole", () => {
   ];
   const items = buildListItems(rows, { lastReadMsgId: 0n, isBroadcast: false });
   expect(idsBetween(items, "6", "2")).toEqual(["2", "4", "5", "6"]);
+  expect(idsBetween(items, "4", "2")).toEqual(["2", "4", "5"]);
   expect(idsBetween(items, "6", "9")).toEqual([]);
 });
 

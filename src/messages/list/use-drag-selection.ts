@@ -41,11 +41,15 @@ export function idsBetween(
   oneId: string,
   otherId: string,
 ): string[] {
-  const rows = items.flatMap(rowsOfItem);
-  const at = [oneId, otherId].map((id) => rows.findIndex(({ msgId }) => String(msgId) === id));
-  const [first = -1, last = -1] = at.sort((a, b) => a - b);
+  // An album goes whole, also when it is one of the two ends.
+  const groups = items.map(rowsOfItem);
+  const indexOf = (id: string) =>
+    groups.findIndex((rows) => rows.some(({ msgId }) => String(msgId) === id));
+  const [first = -1, last = -1] = [indexOf(oneId), indexOf(otherId)].sort((a, b) => a - b);
   if (first < 0) return [];
-  const sent = rows.slice(first, last + 1).filter(({ msgId }) => msgId > 0n);
+  const sent = groups
+    .slice(first, last + 1)
+    .flatMap((rows) => rows.filter(({ msgId }) => msgId > 0n));
   return sent.map(({ msgId }) => String(msgId));
 }
 

@@ -1,4 +1,4 @@
-import type { WebPage } from "@proto/ulmera/v1/domain/media_pb";
+import type { MediaFile, WebPage } from "@proto/ulmera/v1/domain/media_pb";
 import type { MessageAction_EventCreated } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { ReactElement } from "react";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
@@ -62,8 +62,10 @@ const place = <Extra extends object = object>() => new SlotPlace<MessageContentP
  * bubble gives room at the sides, and its own corners to pictures that reach its edge.
  */
 export const messageContent = {
-  /** Photos, videos, albums, voice, music and documents: sent, on their way, or lost. */
+  /** Photos, videos, albums and documents: sent, on their way, or lost. */
   files: place(),
+  /** A voice message or music among them. Until somebody plays it, it is a document. */
+  audio: place<{ readonly file: MediaFile }>(),
   poll: place(),
   todo: place(),
   event: place<{ readonly action: MessageAction_EventCreated }>(),
