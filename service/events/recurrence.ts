@@ -1,8 +1,6 @@
 import { momentOf, wallTime } from "./zoned-time";
 
 const DAY_MS = 24 * 3_600_000;
-/** Rules that fit no day any more, such as the 31st of February, are given up after this time. */
-const HORIZON_DAYS = 10 * 366;
 
 const weekdays = ["SU", "MO", "TU", "WE", "TH", "FR", "SA"];
 const frequencies = ["DAILY", "WEEKLY", "MONTHLY", "YEARLY"] as const;
@@ -184,12 +182,20 @@ function daysOf(rule: Rule, [from, to]: [Day, Day]): Day[] {
   );
 }
 
-/** The days on which a series takes place. The first one always counts, whatever the rule says. */
-function* seriesDays(rule: Rule, first: Day, last: Day): Generator<Day> {
+const longestPeriod = { DAILY: 1, WEEKLY: 7, MONTHLY: 31, YEARLY: 366 } as const;
+
+/**
+ * The days on which a series takes place, as far as they lie in a range. The first one always counts,
+ * whatever the rule says.
+ */
+function* seriesDays(rule: Rule, first: Day, from: Day, last: Day): Generator<Day> {
   yield first;
   const whole = completed(rule, first);
-  let left = rule.count === 0 ? Number.POSITIVE_INFINITY : rule.count - 1;
-  for (let index = 0; ; index++) {
+  const { count, interval, frequency } = rule;
+  let left = count === 0 ? Number.POSITIVE_INFINITY : count - 1;
+  // Nobody walks through the years of an old series, unless its days have to be counted.
+  const periodsBefore = Math.floor((from - first) / (longestPeriod[frequency] * interval)) - 1;
+  for (let index = count === 0 ? Math.max(0, periodsBefore) : 0; ; index++) {
     const span = period(whole, first, index);
     if (span[0] > last) return;
     for (const day of daysOf(whole, span)) {
@@ -216,10 +222,10 @@ export function* occurrences(series: Series, fromMs: number, toMs: number): Gene
   const { timezone } = series;
   const wall = wallTime(start, timezone);
   const first = Math.floor(wall / DAY_MS);
-  const last = Math.min(Math.ceil(toMs / DAY_MS) + 1, Math.floor(fromMs / DAY_MS) + HORIZON_DAYS);
-  for (const day of seriesDays(rule, first, last)) {
-    // A day's margin on both sides, for the clocks of the world.
-    if ((day + 2) * DAY_MS < fromMs) continue;
+  // A day's margin on both sides, for the clocks of the world.
+  const [from, last] = [Math.floor(fromMs / DAY_MS) - 1, Math.ceil(toMs / DAY_MS) + 1];
+  for (const day of seriesDays(rule, first, from, last)) {
+    if (day < from) continue;
     const at = wall + (day - first) * DAY_MS;
     const moment = day === first ? start : momentOf(at, timezone);
     const { until } = rule;

@@ -41,10 +41,28 @@ function allMethods(): Method[] {
   return found;
 }
 
+/** Where the ids of a field lie, by a word in its name. */
+const tables = {
+  timeline: "timelines",
+  chat: "chats",
+  user: "users",
+  role: "roles",
+  invite: "invites",
+  folder: "folders",
+  notification: "notifications",
+  call: "calls",
+  event: "chat_events",
+  soundpack: "soundpacks",
+};
+
 const texts = [
   "hello",
   "@anna https://a.b",
   "a_handle",
+  "FREQ=DAILY",
+  "UTC",
+  "a_bot",
+  "FREQ=YEARLY;BYMONTH=2;BYMONTHDAY=30",
   "",
   " ",
   "\ud800",
@@ -103,7 +121,7 @@ class Requests {
     const isUsual = this.#random() < 0.8;
     switch (type) {
       case ScalarType.STRING:
-        return this.pick(isUsual ? texts.slice(0, 3) : texts);
+        return this.pick(isUsual ? texts.slice(0, 6) : texts);
       case ScalarType.BOOL:
         return this.#random() < 0.5;
       case ScalarType.BYTES:
@@ -120,9 +138,8 @@ class Requests {
 
   /** An id of the kind that the field names, of another kind, or none. */
   #id(name: string): Uuid {
-    const tables = ["timelines", "chats", "users", "roles", "invites", "folders", "notifications"];
-    const named = tables.find((table) => name.includes(table.slice(0, -1)));
-    const table = named && this.#random() < 0.9 ? named : this.pick(tables);
+    const named = Object.entries(tables).find(([word]) => name.includes(word))?.[1];
+    const table = named && this.#random() < 0.9 ? named : this.pick(Object.values(tables));
     const ids = this.#service.engine.database.all<{ id: string }>(`SELECT id FROM ${table}`);
     const length = this.pick([16, 16, 0, 5]);
     const other = create(UuidSchema, { value: new Uint8Array(length) });
@@ -154,6 +171,8 @@ test(`whatever is asked, the answer is a result or a refusal (seed ${seed})`, as
     }
   }
   await service.restart();
+  // What waits for its time comes, and does no harm either.
+  service.clock.advance(24 * 3_600_000);
   await service.as(anna).sync.getUserState({});
   await service.stop();
 });
