@@ -136,9 +136,21 @@ test("a guest comes by a link, only talks, and goes with the link", async () => 
   expect(await outcomeOf(reading)).toBe("chat/notParticipant");
   await expect(guest.user.searchUsers({})).rejects.toMatchObject({ code: 7 });
 
+  const isOut = (shown: string) => tokens.isRevoked(tokens.readToken(shown)?.sessionId ?? "");
   await service.as(anna).invite.declineInvite({ inviteId: invite?.id });
-  expect(await roster(chat)).toEqual([]);
-  expect(tokens.isRevoked(tokens.readToken(token)?.sessionId ?? "")).toBe(true);
+  expect([await roster(chat), isOut(token)]).toEqual([[], true]);
+
+  // So it does with the chat, of which nothing is left.
+  const again = (await service.as(anna).invite.createCallLink({ chatId })).invite?.kind;
+  const newSecret = again?.case === "callLink" ? again.value.secret : "";
+  const second = localClients(methods, null).call;
+  const request = { secret: newSecret, displayName: "Lena" };
+  const { guestSessionToken: last } = await second.joinCallAsGuest(request);
+  await service.as(anna).chat.deleteChat({ chatId });
+  expect(isOut(new TextDecoder().decode(last))).toBe(true);
+  for (const id of [chat.timelineId, callTimelineId]) {
+    expect(service.engine.log.read(`timeline:${idText(id)}`, 0, 10)).toEqual([]);
+  }
 });
 
 test("a page that reloads finds its call, one that is gone leaves it", async () => {

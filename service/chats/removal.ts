@@ -22,13 +22,16 @@ export function removeChat(tx: Transaction, chat: Chat): void {
 function forgetChat(tx: Transaction, chat: Chat): void {
   const { tables } = tx;
   const chatId = idText(chat.id);
+  const callId = idText(chat.callId);
+  // First of all: nobody can leave a call any more, or say so in the chat.
+  tables.callParticipants.deleteWhere("call = ?", callId);
+  tx.database.run("DELETE FROM call_sessions WHERE call = ?", callId);
   for (const invite of tables.invites.where("chat = ?", chatId)) settleInvite(tx, invite);
   removeEventsOf(tx, chatId);
   releaseHandle(tx, chat);
   forgetNotificationsOf(tx, chatId);
   tx.forgetStreams(streamsOf(tx, chat));
   for (const { id } of tables.timelines.where("chat = ?", chatId)) forgetMessages(tx, idText(id));
-  tables.callParticipants.deleteWhere("call = ?", idText(chat.callId));
   for (const table of [
     tables.participants,
     tables.roles,

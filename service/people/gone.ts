@@ -22,8 +22,9 @@ export function leaveNamelessRecord(tx: Transaction, user: User): void {
   for (const invite of tables.invites.where("sender = ? OR receiver = ?", id, id)) {
     settleInvite(tx, invite);
   }
-  for (const table of ["contacts", "blocks", "folders", "drafts", "scheduled", "notifications"]) {
-    tables[table as "contacts"].deleteWhere("user = ?", id);
+  const { contacts, blocks, folders, drafts, scheduled, notifications, rsvps } = tables;
+  for (const own of [contacts, blocks, folders, drafts, scheduled, notifications, rsvps]) {
+    own.deleteWhere("user = ?", id);
   }
   tables.settings.put(
     create(UserSettingsSchema, {
