@@ -1,8 +1,11 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { User, UserRelation } from "@proto/ulmera/v1/domain/user_pb";
+import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
 import { dmRelations, setDmRelation } from "@/derived/people/dm-relations";
+import { translate } from "@/i18n/i18n";
 import { dmPeerId } from "@/text/chat-names";
+import { toastError } from "@/ui/overlays/toast-error";
 import { setNavHighlight } from "../navigation/navigation-state";
 import { closeChatPeek, openUserPeek } from "../navigation/peeks";
 import { selectChat } from "../navigation/select-chat";
@@ -46,4 +49,26 @@ export function openUser(userId: string, relation?: UserRelation, user?: User): 
   setNavHighlight(null);
   openUserPeek(known, relation ?? dmRelations.get(userId));
   return "navigated";
+}
+
+/** Opens the chat with a person, or asks them for one; says what came of it. */
+export async function requestDirectChat(
+  userId: string,
+  name: string,
+): Promise<OpenOutcome | "requested"> {
+  const knownId = findDirectChatWith(userId);
+  if (knownId !== null) {
+    selectChat(knownId);
+    return "navigated";
+  }
+  try {
+    const { chatId, invite } = await ulmera().invites.requestDm(userId);
+    if (chatId) selectChat(chatId);
+    if (chatId || !invite) return "navigated";
+    toast.success(translate("ulmera.left.contacts.dmRequested", { name }));
+    return "requested";
+  } catch (error) {
+    toastError("ulmera.left.contacts.dmFailed", error, { name });
+    return "failed";
+  }
 }

@@ -1,0 +1,146 @@
+import type { User, UserRelation } from "@proto/ulmera/v1/domain/user_pb";
+import { Command } from "cmdk";
+import type { LucideIcon } from "lucide-react";
+import { useEffect, useState } from "react";
+import type { UlmeraClient } from "@/client/current-client";
+import { contactsByName } from "@/derived/people/contacts";
+import { useTranslate } from "@/i18n/i18n";
+import type { KeyTail } from "@/i18n/keys";
+import { useValue } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { cn } from "@/ui/cn";
+import { SearchInput } from "@/ui/controls/SearchInput";
+import { PersonRow } from "./PersonRow";
+import { createPeopleSearch, type PeopleHit } from "./people-search";
+
+/** What people are chosen for, which not everybody allows. */
+export type PeopleGate = "dm" | "invite";
+
+export type PickerAction = { label: string; icon: LucideIcon; onSelect: () => void };
+
+type Props = {
+  client: UlmeraClient;
+  gate?: PeopleGate;
+  /** Also called for somebody who is selected already: the owner takes them out. */
+  onSelect: (user: User) => void;
+  /** Its presence lets the user choose several. */
+  selected?: readonly User[];
+  excludeIds?: readonly string[];
+  autoFocus?: boolean;
+  /** Entries above the people while nothing is typed. */
+  actions?: readonly PickerAction[];
+  /** The list takes all the height that it is given. */
+  fill?: boolean;
+};
+
+type Verdict = { isAllowed: boolean; reason: KeyTail<"ulmera.people."> | null };
+
+export function judge(gate: PeopleGate | undefined, relation: UserRelation | undefined): Verdict {
+  if (!gate || !relation) return { isAllowed: true, reason: null };
+  if (gate === "invite") {
+    return { isAllowed: relation.canInvite, reason: relation.canInvite ? null : "invitesClosed" };
+  }
+  if (!relation.canDm) return { isAllowed: false, reason: "dmClosed" };
+  return { isAllowed: true, reason: relation.dmInstant ? null : "dmByRequest" };
+}
+
+const idOf = ({ id }: User) => uuidToString(id) ?? "";
+
+/** Finds people among the contacts and, by a query, among everybody. */
+export function PeoplePicker({
+  client,
+  gate,
+  onSelect,
+  selected,
+  excludeIds = [],
+  autoFocus,
+  actions = [],
+  fill = false,
+}: Props) {
+  const t = useTranslate();
+  const [query, setQuery] = useState("");
+  const [search] = useState(() => createPeopleSearch(client));
+  useEffect(() => search.stop, [search]);
+  const hits = useValue(search.$hits);
+  const contacts = useValue(contactsByName(client));
+  const selfId = useValue(client.stores.selfId);
+
+  const isBlank = query.trim() === "";
+  const left = new Set([selfId, ...excludeIds, ...(selected ?? []).map(idOf)]);
+  const found: readonly PeopleHit[] = isBlank ? contacts.map((user) => ({ user })) : hits;
+  const candidates = found.filter(({ user }) => !left.has(idOf(user)));
+  const shownActions = isBlank ? actions : [];
+  const type = (text: string) => {
+    setQuery(text);
+    search.setQuery(text);
+  };
+  const choose = (user: User) => {
+    onSelect(user);
+    if (selected) type("");
+  };
+  return (
+    <Command
+      shouldFilter={false}
+      label={t("ulmera.people.searchPlaceholder")}
+      className={cn("flex flex-col gap-2", fill && "min-h-0 flex-1")}
+    >
+      <Command.Input asChild value={query} onValueChange={type}>
+        <SearchInput autoFocus={autoFocus} placeholder={t("ulmera.people.searchPlaceholder")} />
+      </Command.Input>
+      {selected && selected.length > 0 && (
+        <ul className="shrink-0 overflow-y-auto rounded-xl bg-tint-rest [max-height:40%]">
+          {selected.map((user) => (
+            <li key={idOf(user)}>
+              <PersonRow user={user} isMulti isSelected onClick={() => onSelect(user)} />
+            </li>
+          ))}
+        </ul>
+      )}
+      <Command.List
+        className={cn("overflow-y-auto overscroll-contain", fill ? "min-h-0 flex-1" : "max-h-80")}
+      >
+        {shownActions.map(({ label, icon: Icon, onSelect: run }) => (
+          <Command.Item key={label} value={`action:${label}`} onSelect={run} className={itemStyles}>
+            <span className="flex h-13 items-center gap-3 px-2 max-sm:h-14">
+              <span className="grid size-8 place-items-center rounded-full bg-primary text-primary-foreground">
+                <Icon aria-hidden="true" className="size-4 stroke-2" />
+              </span>
+              <span className="font-semibold max-sm:text-base">{label}</span>
+            </span>
+          </Command.Item>
+        ))}
+        {shownActions.length > 0 && candidates.length > 0 && (
+          <hr className="mx-2 my-2 border-border border-t" />
+        )}
+        {candidates.map(({ user, relation }) => {
+          const { isAllowed, reason } = judge(gate, relation);
+          return (
+            <Command.Item
+              key={idOf(user)}
+              value={idOf(user)}
+              disabled={!isAllowed}
+              onSelect={() => choose(user)}
+              className={itemStyles}
+            >
+              <PersonRow
+                user={user}
+                relation={relation}
+                isAllowed={isAllowed}
+                reason={reason && t(`ulmera.people.${reason}`)}
+                isMulti={selected !== undefined}
+              />
+            </Command.Item>
+          );
+        })}
+        {candidates.length === 0 && (
+          <p className="px-2 py-6 text-center text-muted-foreground">
+            {t(isBlank ? "ulmera.people.startTyping" : "ulmera.people.noResults")}
+          </p>
+        )}
+      </Command.List>
+    </Command>
+  );
+}
+
+const itemStyles =
+  "cursor-pointer rounded-lg outline-hidden data-[disabled=true]:cursor-default data-[selected=true]:bg-tint-hover";

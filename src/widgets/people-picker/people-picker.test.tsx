@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { create } from "@bufbuild/protobuf";
+import { ContactSchema, type User, UserRelationSchema } from "@proto/ulmera/v1/domain/user_pb";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { clientAtom } from "@/client/current-client";
+import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
+import { PeoplePicker } from "./PeoplePicker";
+
+const [anna, boris, vera] = ["Anna", "Boris", "Vera"].map((displayName) =>
+  makeUser({ displayName, handle: displayName.toLowerCase() }),
+) as [User, User, User];
+
+let client: TestClient;
+const onSelect = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  client = new TestClient();
+  onSelect.mockReset();
+  for (const user of [vera, anna]) {
+    client.stores.users.setKey(idOf(user), user);
+    client.stores.contacts.setKey(idOf(user), create(ContactSchema));
+  }
+});
+afterEach(() => {
+  cleanup();
+  clientAtom.set(null);
+  vi.useRealTimers();
+});
+
+/** The rows without the letter in place of the picture. */
+const people = () =>
+  screen.queryAllByRole("option").map(({ textContent }) => textContent?.slice(1));
+async function type(value: string, pauseMs = 250) {
+  fireEvent.change(screen.getByRole("combobox"), { target: { value } });
+  await act(() => vi.advanceTimersByTimeAsync(pauseMs));
+}
+const picker = (props: Partial<Parameters<typeof PeoplePicker>[0]> = {}) => (
+  <PeoplePicker client={client.asClient()} onSelect={onSelect} {...props} />
+);
+
+test("contacts come first, then who is found by the last letters", async () => {
+  const answers: ((hits: object[]) => void)[] = [];
+  client.users.search.mockImplementation(
+    () => new Promise((resolve) => answers.push((hits) => resolve({ hits }))),
+  );
+  render(picker());
+  expect(people()).toEqual(["Anna@anna", "Vera@vera"]);
+  await type("b", 100);
+  await type("bo");
+  await type(" bor ");
+  expect(client.users.search.mock.calls).toEqual([["bo"], ["bor"]]);
+  await act(async () => answers[1]?.([{ user: boris }, {}]));
+  await act(async () => answers[0]?.([{ user: anna }]));
+  expect(people()).toEqual(["Boris@boris"]);
+  await type("  ");
+  expect(people()).toEqual(["Anna@anna", "Vera@vera"]);
+});
+
+test.each([
+  ["dm", { canDm: true, dmInstant: true }, "Boris@boris", true],
+  ["dm", { canDm: true }, "BorisBy request — a request will be sent", true],
+  ["dm", { canInvite: true }, "BorisDirect messages closed", false],
+  ["invite", { canDm: true }, "BorisInvites not allowed", false],
+  ["invite", { canInvite: true, blockedByMe: true }, "Borisblocked by you@boris", true],
+] as const)("for %s with %o the row says so", async (gate, allowed, text, canChoose) => {
+  const relation = create(UserRelationSchema, allowed);
+  client.users.search.mockResolvedValue({ hits: [{ user: boris, relation }] });
+  render(picker({ gate }));
+  await type("bo");
+  expect(people()).toEqual([text]);
+  fireEvent.click(screen.getByRole("option"));
+  expect(onSelect).toHaveBeenCalledTimes(canChoose ? 1 : 0);
+});
+
+test("of several people the chosen ones stand above, and can be taken out", async () => {
+  render(picker({ selected: [anna] }));
+  expect(people()).toEqual(["Vera@vera"]);
+  fireEvent.click(screen.getByRole("button", { name: "Remove Anna" }));
+  expect(onSelect).toHaveBeenCalledWith(anna);
+});
