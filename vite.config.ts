@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
+import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import manifest from "./package.json" with { type: "json" };
 import { firstPaint } from "./scripts/first-paint.ts";
@@ -36,12 +37,25 @@ export const alias = {
 /** For what shows texts without loading them first. */
 export const allTexts = { "./start-texts": here("./src/i18n/all-texts.ts") };
 
+/** Sheets of parts may come before the main one: its layers must have their order by then. */
+const layerOrder: Plugin = {
+  name: "layer-order",
+  transformIndexHtml: () => [
+    {
+      tag: "style",
+      children: "@layer properties, theme, base, components, utilities;",
+      injectTo: "head-prepend",
+    },
+  ],
+};
+
 export default defineConfig({
   // Relative addresses: the desktop window loads the page from a file.
   base: "./",
   plugins: [
     react(),
     tailwindcss(),
+    layerOrder,
     firstPaint(),
     startImages(),
     // Last: they look at the finished page.
