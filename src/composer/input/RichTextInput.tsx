@@ -36,6 +36,8 @@ type RichTextInputProps = InputEvents & {
   /** "none" keeps the on-screen keyboard away. */
   inputMode?: "none";
   onPointerDown?: (event: PointerEvent) => void;
+  /** The id of the row that a list at the caret has chosen. */
+  activeOption?: string;
 };
 
 /** The field for formatted text. Its content is its own: React draws only the frame. */
@@ -45,6 +47,7 @@ export function RichTextInput({
   className,
   inputMode,
   onPointerDown,
+  activeOption,
   ...events
 }: RichTextInputProps) {
   const region = useRef<HTMLDivElement>(null);
@@ -95,6 +98,7 @@ export function RichTextInput({
         suppressContentEditableWarning
         aria-multiline="true"
         aria-label={placeholder}
+        aria-activedescendant={activeOption}
         data-testid="composer-input"
         data-placeholder={placeholder}
         inputMode={inputMode}

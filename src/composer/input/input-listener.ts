@@ -87,7 +87,9 @@ export class InputListener {
   }
 
   #beforeInput(event: InputEvent): void {
-    if (!this.#editor.isComposing && this.#takesInput(event)) event.preventDefault();
+    // Some keyboards compose every word, and their Enter ends the message all the same.
+    const isFree = !this.#editor.isComposing || event.inputType === "insertParagraph";
+    if (isFree && this.#takesInput(event)) event.preventDefault();
   }
 
   /** Whether the input is done with; the platform does the rest. */

@@ -194,6 +194,7 @@ export class RichTextEditor {
   #replaceAll(nodes: readonly Node[]): TextWithEntities {
     this.region.replaceChildren(...nodes);
     this.history.forget();
+    this.lastRange = null;
     tidy(this.region);
     return this.#read();
   }

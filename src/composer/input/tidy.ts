@@ -17,7 +17,8 @@ const restyled = "[style]:not([data-mention])";
  * with a line feed, and the one under a quote, need a line break behind them to be shown.
  */
 export function tidy(region: HTMLElement): void {
-  if (region.firstElementChild && inputDomToFormattedText(region).text === "") {
+  const isWordless = region.firstElementChild !== null && region.textContent === "";
+  if (isWordless && inputDomToFormattedText(region).text === "") {
     // Else the next words would stand in the quote or the format of those that were deleted.
     region.replaceChildren();
     return;

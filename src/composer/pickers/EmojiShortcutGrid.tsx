@@ -4,6 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { emojiFont } from "@/ui/emoji/emoji-font";
 import { popupSurface } from "@/ui/menus/styles";
+import { optionId } from "./list-keys";
 import type { EmojiShortcutItem } from "./picker-items";
 
 const gap = 6;
@@ -55,6 +56,7 @@ export function EmojiShortcutGrid(props: EmojiShortcutGridProps) {
           type="button"
           role="option"
           tabIndex={-1}
+          id={optionId(index)}
           data-idx={index}
           title={item.label}
           aria-selected={index === activeIndex}

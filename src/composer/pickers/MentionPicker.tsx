@@ -19,7 +19,7 @@ export function MentionPicker(props: PickerProps<MentionPickerItem>) {
   const { anchor, items, activeIndex, onSelect, onHover } = props;
   if (items.length === 0) return null;
   return (
-    <PickerPopup anchor={anchor} activeIndex={activeIndex}>
+    <PickerPopup anchor={anchor} activeIndex={activeIndex} label="@">
       {items.map((item, index) => {
         const { key, title, subtitle, user, color } = item;
         const emoji = activeCustomStatus(user)?.emoji;

@@ -9,7 +9,8 @@ type PickerPopupProps = {
   /** What the list stands above, as wide as it. */
   anchor: RefObject<HTMLElement | null>;
   activeIndex: number;
-  label?: string;
+  /** The sign that opened it. */
+  label: string;
   children: ReactNode;
 };
 

@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode } from "react";
 import { cn } from "@/ui/cn";
+import { optionId } from "./list-keys";
 
 type PickerRowProps = {
   index: number;
@@ -21,6 +22,7 @@ export function PickerRow(props: PickerRowProps) {
       type="button"
       role="option"
       tabIndex={-1}
+      id={optionId(index)}
       data-idx={index}
       aria-selected={isActive}
       className={cn(

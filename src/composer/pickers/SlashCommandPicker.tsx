@@ -10,7 +10,7 @@ export function SlashCommandPicker(props: PickerProps<SlashPickerItem>) {
   const { anchor, items, activeIndex, onSelect, onHover } = props;
   if (items.length === 0) return null;
   return (
-    <PickerPopup anchor={anchor} activeIndex={activeIndex}>
+    <PickerPopup anchor={anchor} activeIndex={activeIndex} label="/">
       {items.map((item, index) => (
         <PickerRow
           key={item.key}

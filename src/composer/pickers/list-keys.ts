@@ -21,3 +21,6 @@ export const moveInGrid: MoveByKey = (key, active, count) => {
   const step = gridSteps[key];
   return step && Math.max(0, Math.min(count - 1, active + step));
 };
+
+/** The element of a row, which the input names to screen readers while it keeps the focus. */
+export const optionId = (index: number): string => `composer-option-${index}`;

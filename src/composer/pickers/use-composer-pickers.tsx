@@ -1,7 +1,7 @@
 import type { RefObject } from "react";
 import type { InputEvents, RichTextInputHandle } from "@/composer/input/entry";
 import { EmojiShortcutGrid } from "./EmojiShortcutGrid";
-import { moveInGrid, moveInList } from "./list-keys";
+import { moveInGrid, moveInList, optionId } from "./list-keys";
 import { MentionPicker } from "./MentionPicker";
 import type { EmojiShortcutItem, MentionPickerItem, SlashPickerItem } from "./picker-items";
 import { SlashCommandPicker } from "./SlashCommandPicker";
@@ -74,5 +74,11 @@ export function useComposerPickers({ chatId, input, anchor }: Options) {
   const close = () => {
     for (const list of [mention, slash, emoji]) list.close();
   };
-  return { events, lists, close };
+  // At most one of them is open: each begins with another sign.
+  const open = [
+    people.length > 0 && mention,
+    commands.length > 0 && slash,
+    emojis.length > 0 && emoji,
+  ].find(Boolean);
+  return { events, lists, close, activeOption: open ? optionId(open.active) : undefined };
 }

@@ -146,6 +146,7 @@ export function MessageComposer(props: ComposerProps) {
               onArrowUpEmpty={() =>
                 !isEditing && !hasAttachments && (props.onEditLast?.() ?? false)
               }
+              activeOption={pickers.activeOption}
               {...pickers.events}
             />
             {caps.canSchedule && <ScheduledButton {...target} />}
