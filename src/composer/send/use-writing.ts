@@ -70,6 +70,9 @@ export function useWriting({ place, edited, onLoad }: Options) {
     if (!isReady) return;
     const isFocused = shouldFocusOnOpen(edited !== undefined, isCoarsePointer());
     show(edited ? (edited.text ?? formattedText("")) : unsent(), isFocused);
+    const left = edited ? undefined : writtenTexts.get(placeOf(place));
+    // Another tab was closed before it could save its draft.
+    if (left && place.canDraft) writer.changed(left, place);
     shownKey.current = key;
     onLoad();
     const frame = isFocused ? requestAnimationFrame(() => input.current?.focus()) : 0;
