@@ -12,7 +12,6 @@ import {
   Settings,
   Trash2,
 } from "lucide-react";
-import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
 import { MUTE_FOREVER } from "@/client/zones/chats-zone";
 import { useChatPermissions } from "@/derived/chats/permissions";
@@ -23,14 +22,13 @@ import type { KeyTail } from "@/i18n/keys";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
+import { copyHandleLink } from "@/shell/links/copy-link";
 import { openScheduledPanel } from "@/shell/navigation/right-panel";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { administerChat, planEvent } from "@/shell/requests/chats";
 import { useTaken } from "@/shell/requests/request";
 import { rightPanelSlot } from "@/shell/slots/right-panel";
 import { dmPeerId, isMuted, peerKindOf } from "@/text/chat-names";
-import { handleLink } from "@/text/share-links";
-import { copyText } from "@/ui/copy-text";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { toastError } from "@/ui/overlays/toast-error";
@@ -81,10 +79,8 @@ export function useHeaderMenu(
     quietly(chats.updateChatSettings(chatId, { mutedUntilMs: until }));
 
   const copyLink = async () => {
-    const link = handleLink(chat.handle);
-    if (link !== null && (await copyText(link))) {
-      toast.success(translate("ulmera.settings.peer.publicLink.copied"));
-    } else toastError("ulmera.left.chatMenu.failed", new Error("the clipboard is closed"));
+    if (await copyHandleLink(chat.handle)) return;
+    toastError("ulmera.left.chatMenu.failed", new Error("the clipboard is closed"));
   };
   /** Of a direct chat with a person nobody is only a member: it goes for both. */
   const isLeft = !permissions.isOwner && kind !== "private";

@@ -5,12 +5,17 @@ import type { JoinLinkTarget } from "@/text/share-links";
 import { closeChatPeek, openChatPeek } from "../navigation/peeks";
 import { selectChat } from "../navigation/select-chat";
 import { type OpenOutcome, openUser } from "./open-user";
+import { showOwnChat } from "./show-chat";
 
 /** Shows a chat, whether the user belongs to it or only looks at it. */
 export function openChatOrPeek(chatId: string, chat: Chat): void {
-  if (ulmera().stores.chats.has(chatId)) closeChatPeek();
-  else openChatPeek(chat);
-  selectChat(chatId);
+  if (ulmera().stores.chats.has(chatId)) {
+    closeChatPeek();
+    showOwnChat(chatId);
+  } else {
+    openChatPeek(chat);
+    selectChat(chatId);
+  }
 }
 
 /** Looks for who has a handle. Gives what opens the person or chat; null when there is none. */

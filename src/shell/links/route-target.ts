@@ -3,10 +3,11 @@ import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import { ulmera } from "@/client/current-client";
 import { uuidToString } from "@/schema/ids";
 import { requestJump } from "../navigation/jump-request";
-import { navigationState, openForumTopics, showChatList } from "../navigation/navigation-state";
+import { navigationState, showChatList } from "../navigation/navigation-state";
 import { openCallChatPanel, openThreadPanel } from "../navigation/right-panel";
 import { selectChat } from "../navigation/select-chat";
 import { openAddressDialog } from "../routes/address-dialogs";
+import { showOwnChat } from "./show-chat";
 import { waitForChat } from "./wait-for-row";
 
 type MessageTarget = {
@@ -74,7 +75,7 @@ async function openMessage({ chatId, msgId, timelineId }: MessageTarget): Promis
 
 async function openChat(chatId: string): Promise<void> {
   const chat = await waitForChat(chatId);
-  if (chat?.kind === ChatKind.FORUM) openForumTopics(chatId);
+  if (chat?.kind === ChatKind.FORUM) showOwnChat(chatId);
   else if (chat) selectRoutedChat(chatId, chat);
 }
 

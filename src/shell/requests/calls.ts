@@ -8,3 +8,8 @@ export const startCall = createRequest<OfChat>();
 export const leaveCall = createRequest<OfChat>();
 /** Brings the running call back to the screen. */
 export const showCall = createRequest<OfChat>();
+/** Joins the call behind an invitation link. `done` gets the error when that didn't work. */
+export const joinCallByLink = createRequest<{
+  readonly secret: string;
+  readonly done: (error?: unknown) => void;
+}>();

@@ -25,3 +25,6 @@ function windowSizeClass(): WindowSizeClass {
 export function useWindowSizeClass(): WindowSizeClass {
   return useSyncExternalStore(subscribe, windowSizeClass);
 }
+
+/** For a moment's decision; what is drawn uses the hook. */
+export const isCompactWindow = (): boolean => windowSizeClass() === "compact";

@@ -49,13 +49,19 @@ export function DirectChatAvatar({ chat, title, size = "md" }: Props) {
 }
 
 /** The picture that a group, channel or forum was given. */
-export function ChatPhotoAvatar({ chat, title, size = "md" }: Props) {
+export function ChatPhotoAvatar({
+  chat,
+  title,
+  size = "md",
+  className,
+}: Props & { className?: string }) {
   const url = useMediaUrl(uuidToString(chat.avatarFileId), { bucket: "avatar" });
   return (
     <Avatar
       url={url}
       title={title}
       size={size}
+      className={className}
       fallbackColor={peerColorVar(uuidToString(chat.id) ?? title)}
     />
   );

@@ -1,0 +1,20 @@
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { ulmera } from "@/client/current-client";
+import { isCompactWindow } from "@/ui/overlays/window-size-class";
+import { closeSearch, navigationState, openForumTopics } from "../navigation/navigation-state";
+import { closeUserPeek } from "../navigation/peeks";
+import { selectChat } from "../navigation/select-chat";
+
+/** Shows a chat that the user is in: its messages, or the topics of a forum. */
+export function showOwnChat(chatId: string): void {
+  if (ulmera().stores.chats.get(chatId)?.kind !== ChatKind.FORUM) {
+    selectChat(chatId);
+    return;
+  }
+  // A search would go on among the topics.
+  closeSearch();
+  openForumTopics(chatId);
+  // On a phone the list lies below whatever else is open.
+  if (isCompactWindow()) closeUserPeek();
+  if (isCompactWindow() || navigationState.get().selectedChatId === chatId) selectChat(null);
+}
