@@ -1,5 +1,6 @@
 import { type BrowserContext, expect, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { test } from "./testing/test";
 
@@ -243,4 +244,16 @@ test("other keyboards: an input method confirms its word, and shortcuts keep the
   await press(page, "Enter");
   await expect(message(page, "to 日本")).toBeVisible();
   expect(await formats(page, "to 日本")).toBe("bold 0 5");
+});
+
+test("an edit that is refused gives its text back", async ({ context }) => {
+  const page = await open(context, anna);
+  await press(page, "first", "Enter");
+  await message(page, "first").getByRole("button", { name: "Edit" }).click();
+  await press(page, " one");
+  service.failNext(TimelineService.method.editMessage);
+  await press(page, "Enter");
+  await expect(page.getByText("Action failed, try again")).toBeVisible();
+  await expect(input(page)).toHaveText("first one");
+  await expect(message(page, "first one")).toHaveCount(0);
 });
