@@ -42,6 +42,8 @@ class PastedText {
     const isLine = lineTags.has(tagName);
     if (isLine) this.#endLine(parent);
     const format = formatOf(element, parent);
+    // A quote begins and ends a line by itself.
+    if (isQuote(format)) this.#last = "\n";
     this.#walkInto(format ?? parent, element, preservesSpace(element) ?? isPreserved);
     if (format) {
       dropLastLineFeed(format);

@@ -78,7 +78,7 @@ test.each([
   ["<table><tr><td>10</td><td>20</td></tr></table>", "10\t20\n", []],
   ["see <a href='https://a.b/c'>this</a>", "see this", ["textUrl 4 4"]],
   ["<a href='javascript:alert(1)'>no</a><script>x</script><svg><text>y</text></svg>", "no", []],
-  ["<blockquote><p>said</p></blockquote>after", "saidafter", ["blockquote 0 4"]],
+  ["so<blockquote><p>said</p></blockquote>after", "sosaidafter", ["blockquote 2 4"]],
 ])("of pasted markup stays what a reader sees: %s", (html, text, expected) => {
   const read = inputDomToFormattedText(region(sanitizePastedHtml(html)));
   expect([read.text, summary(read.entities)]).toEqual([text, expected]);
