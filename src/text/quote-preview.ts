@@ -5,6 +5,7 @@ import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { translate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
 import { truncateWithEllipsis } from "./characters";
+import { isVisualFile } from "./media-files";
 import { senderNameOf } from "./names";
 import { messagePreview, type PreviewOverride } from "./previews";
 import { type Maybe, type RecordsById, recordOf } from "./records";
@@ -31,7 +32,7 @@ export function firstVisualFile(
 ): MediaFile | null {
   for (const id of message?.fileIds ?? []) {
     const file = recordOf(files, uuidToString(id));
-    if (file?.image || file?.video) return file;
+    if (file && isVisualFile(file)) return file;
   }
   return null;
 }

@@ -1,5 +1,5 @@
 import { type Chat, ChatKind, type ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
-import type { MediaFile, WebPage } from "@proto/ulmera/v1/domain/media_pb";
+import type { WebPage } from "@proto/ulmera/v1/domain/media_pb";
 import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { ulmera } from "@/client/current-client";
@@ -12,6 +12,7 @@ import { uuidToString } from "@/schema/ids";
 import { shownChat } from "@/shell/navigation/peeks";
 import { type MessageBubbleProps, messageContent } from "@/shell/slots/message-bubble";
 import { messageTimeLabel } from "@/text/dates";
+import { isVisualFile } from "@/text/media-files";
 import { senderDisplayName } from "@/text/names";
 import { senderNameColor } from "./sender-colour";
 import { type TextFacts, textFacts } from "./text-facts";
@@ -41,8 +42,6 @@ export type BubbleFacts = TextFacts & {
 
 type Options = Pick<MessageBubbleProps, "row" | "album" | "target" | "isFirstInGroup">;
 
-const isVisual = (file: MediaFile | undefined): boolean => !!file && !!(file.image || file.video);
-
 export const hasContent = ({ title, description, siteName, photoFileId, pending }: WebPage) =>
   !!(title || description || siteName || photoFileId || pending);
 
@@ -51,17 +50,19 @@ function mediaOf({ row, album }: Pick<Options, "row" | "album">) {
   const { files } = ulmera().stores;
   const rows = album ?? [row];
   const fileOf = (id: Uuid) => files.get(uuidToString(id) ?? "");
-  const sent = rows.flatMap(({ message }) => message.fileIds.map(fileOf));
+  // What is on its way names the files that have arrived already.
+  const arrived = rows.filter(({ pendingAttachments }) => !pendingAttachments);
+  const sent = arrived.flatMap(({ message }) => message.fileIds.map(fileOf));
   const pending = rows.flatMap(({ pendingAttachments = [] }) => pendingAttachments);
   const isPicture = ({ kind }: (typeof pending)[number]) => kind === "photo" || kind === "video";
   const isAlbum = sent.length + pending.length > 1;
   const isMedia = isAlbum
-    ? sent.some(isVisual) || pending.some(isPicture)
-    : isVisual(sent[0]) || pending.some((one) => isPicture(one) && one.localUrl !== undefined);
+    ? sent.some(isVisualFile) || pending.some(isPicture)
+    : isVisualFile(sent[0]) || pending.some((one) => isPicture(one) && one.localUrl !== undefined);
   return {
     hasFiles: sent.length + pending.length > 0,
     isMedia,
-    isPure: isMedia && sent.every(isVisual) && pending.every(isPicture),
+    isPure: isMedia && sent.every(isVisualFile) && pending.every(isPicture),
     isRound: !isAlbum && sent[0]?.video?.isRound === true,
   };
 }

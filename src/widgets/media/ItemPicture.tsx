@@ -1,0 +1,54 @@
+import { useEffect } from "react";
+import { clientAtom } from "@/client/current-client";
+import { useMediaUrl } from "@/client/files/use-media-url";
+import { useValue } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { inlineThumbnailUrl } from "@/text/quote-preview";
+import { MediaPicture, type PictureSize } from "./MediaPicture";
+import { fileOfItem, isUpload, isVideoItem, type MediaItem } from "./media-item";
+import { keepOwnCopy, ownCopyOf } from "./original-url";
+
+type Props = { item: MediaItem; onSize?: (size: PictureSize) => void };
+
+/**
+ * The still picture of a photo or a video, over the whole box. What the user sends is shown from
+ * their own copy, before and after the service has it.
+ */
+export function ItemPicture({ item, onSize }: Props) {
+  const client = useValue(clientAtom);
+  const file = fileOfItem(item);
+  const fileId = uuidToString(file?.id);
+  const isVideo = isVideoItem(item);
+  // The original of a video is no picture: nobody waits for a whole film to see nothing.
+  const previewUrl = useMediaUrl(fileId, { kind: "preview", originalFallback: !isVideo });
+  const upload = isUpload(item) ? item.pending : undefined;
+  const ownUrl = upload?.localUrl ?? ownCopyOf(client, fileId);
+
+  const arrivedId = isVideo ? upload?.fileId : undefined;
+  const arrivedUrl = upload?.localUrl;
+  useEffect(() => {
+    if (arrivedId && arrivedUrl) keepOwnCopy(arrivedId, arrivedUrl);
+  }, [arrivedId, arrivedUrl]);
+
+  if (isVideo && ownUrl) {
+    return (
+      <video
+        src={ownUrl}
+        muted
+        playsInline
+        preload="metadata"
+        onLoadedMetadata={({ currentTarget: { videoWidth: width, videoHeight: height } }) => {
+          if (width > 0 && height > 0) onSize?.({ width, height });
+        }}
+        className="pointer-events-none absolute inset-0 size-full object-cover"
+      />
+    );
+  }
+  return (
+    <MediaPicture
+      url={upload ? (upload.localUrl ?? null) : previewUrl}
+      placeholder={inlineThumbnailUrl(file)}
+      onSize={onSize}
+    />
+  );
+}
