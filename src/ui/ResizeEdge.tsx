@@ -10,7 +10,7 @@ type Props = {
   onResized: (px: number) => void;
 };
 
-type Drag = { startX: number; startWidth: number; frame: number };
+type Drag = { startX: number; startWidth: number; width: number; frame: number };
 
 /** An edge that a column is made wider and narrower by. */
 export function ResizeEdge({ target, side, clamp, onResized }: Props) {
@@ -20,23 +20,27 @@ export function ResizeEdge({ target, side, clamp, onResized }: Props) {
     event.preventDefault();
     event.currentTarget.setPointerCapture(event.pointerId);
     const startWidth = target.current.getBoundingClientRect().width;
-    drag.current = { startX: event.clientX, startWidth, frame: 0 };
+    const { clientX: startX } = event;
+    drag.current = { startX, startWidth, width: startWidth, frame: 0 };
   };
   const move = ({ clientX }: PointerEvent) => {
     const { current } = drag;
     if (!current) return;
     const travelled = side === "right" ? clientX - current.startX : current.startX - clientX;
-    const width = clamp(current.startWidth + travelled);
-    cancelAnimationFrame(current.frame);
-    current.frame = requestAnimationFrame(() => {
-      if (target.current) target.current.style.width = `${width}px`;
+    current.width = clamp(current.startWidth + travelled);
+    current.frame ||= requestAnimationFrame(() => {
+      current.frame = 0;
+      if (target.current) target.current.style.width = `${current.width}px`;
     });
   };
   const end = () => {
-    if (!drag.current) return;
-    cancelAnimationFrame(drag.current.frame);
+    const { current } = drag;
+    if (!current || !target.current) return;
+    cancelAnimationFrame(current.frame);
     drag.current = null;
-    if (target.current) onResized(Math.round(target.current.getBoundingClientRect().width));
+    const width = Math.round(current.width);
+    target.current.style.width = `${width}px`;
+    onResized(width);
   };
   return (
     <div

@@ -79,8 +79,10 @@ export function ChatRowFrame({
       <span className="pointer-events-none relative grid w-16.5 shrink-0 place-items-center">
         {left}
       </span>
+      {/* The button says it already. */}
       <span
         id={contentId}
+        aria-hidden="true"
         className={cn(
           "pointer-events-none relative flex min-w-0 flex-1 flex-col justify-center gap-0.5 py-2.5 pr-3 transition-opacity duration-150",
           isMinimized && "opacity-0",
