@@ -8,6 +8,7 @@ import {
   formatLastSeen,
   formatListDate,
   formatTimeOfDay,
+  searchTimeLabel,
 } from "./dates";
 
 // The clocks of Berlin change on 29 March and on 25 October 2026.
@@ -39,6 +40,16 @@ describe.each<[Language, ...string[]]>([
     expect(times.map((time) => plain(formatListDate(ms(time) / 1000, now)))).toEqual(texts);
     expect([formatListDate(0), formatListDate(null)]).toEqual(["", ""]);
   });
+});
+
+test.each<[Language, ...string[]]>([
+  ["en", "12:01 AM", "03/29", "12/31/25"],
+  ["ru", "00:01", "29.03", "31.12.25"],
+])("a found message's time in %s is short", async (language, ...texts) => {
+  await setLanguage(language);
+  const now = ms("2026-03-30T12:00");
+  const times = ["2026-03-30T00:01", "2026-03-29T23:59", "2025-12-31T12:00"];
+  expect(times.map((time) => plain(searchTimeLabel(ms(time), now)))).toEqual(texts);
 });
 
 describe.each<[Language, ...string[]]>([

@@ -16,6 +16,7 @@ const formatters = perLanguage((language) => {
     time: formatter({ hour: "2-digit", minute: "2-digit" }),
     weekday: formatter({ weekday: "short" }),
     shortDay: formatter({ day: "numeric", month: "short" }),
+    numericDay: formatter({ day: "2-digit", month: "2-digit" }),
     numericDate: formatter({ day: "2-digit", month: "2-digit", year: "2-digit" }),
     longDay: formatter({ day: "numeric", month: "long" }),
     longDate: formatter({ day: "numeric", month: "long", year: "numeric" }),
@@ -57,6 +58,14 @@ export function formatListDate(seconds: Maybe<number>, now = timeNow()): string 
   if (days < 7) return weekday.format(date);
   const isThisYear = date.getFullYear() === today.getFullYear();
   return (isThisYear ? shortDay : numericDate).format(date);
+}
+
+/** When a message was sent that a search has found: time, day, or day and year. */
+export function searchTimeLabel(ms: Milliseconds, now = timeNow()): string {
+  const [date, today] = [new Date(Number(ms)), new Date(now)];
+  const { time, numericDay, numericDate } = formatters();
+  if (startOfDay(date) === startOfDay(today)) return time.format(date);
+  return (date.getFullYear() === today.getFullYear() ? numericDay : numericDate).format(date);
 }
 
 export function formatTimeOfDay(ms: Milliseconds): string {

@@ -1,1 +1,2 @@
 export { LeftColumn } from "./LeftColumn";
+export { openSearch } from "./search-field";

@@ -1,0 +1,86 @@
+import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { SearchChatsResponse_Hit } from "@proto/ulmera/v1/rpc/chat_pb";
+import { Search } from "lucide-react";
+import { useState } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { EmptyState } from "@/ui/controls/EmptyState";
+import { Spinner } from "@/ui/controls/Spinner";
+import { ChatDialog } from "./ChatDialog";
+import { SearchChatHit, SearchLocalChatHit, SearchMessageHit, SearchUserHit } from "./hit-rows";
+import { useLocalHits } from "./local-hits";
+import { Section } from "./Section";
+import { leastForMessages, searchResults } from "./search-engine";
+
+function Searching() {
+  const translate = useTranslate();
+  return (
+    <p
+      role="status"
+      className="flex h-10 shrink-0 items-center justify-center gap-2.5 text-muted-foreground"
+    >
+      <Spinner />
+      {translate("ulmera.left.search.searching")}
+    </p>
+  );
+}
+
+const messageKey = ({ timelineId, msgId }: Message) => `${uuidToString(timelineId)} ${msgId}`;
+
+type Props = { query: string; isScoped: boolean };
+
+/** All that was found, by kind. Earlier finds stay until there are new ones. */
+export function FoundList({ query, isScoped }: Props) {
+  const translate = useTranslate();
+  const { messages, users, chats, isLoading, isGlobalLoading } = useValue(searchResults);
+  const [openedHit, setOpenedHit] = useState<SearchChatsResponse_Hit | null>(null);
+  const localRows = useLocalHits(query, isScoped);
+  const hasEntities = users.length + chats.length > 0;
+  const isOver = !isLoading && !isGlobalLoading && query.length >= leastForMessages;
+  const hasOthers = !isScoped && (hasEntities || localRows.length > 0);
+  return (
+    <>
+      {localRows.length > 0 && <Section title={translate("ulmera.left.search.yourChats")} />}
+      {localRows.map((row) => (
+        <SearchLocalChatHit key={row.chatId} row={row} />
+      ))}
+
+      {!isScoped && (isGlobalLoading || hasEntities) && (
+        <>
+          <Section title={translate("ulmera.left.search.globalResults")} />
+          {chats.map((hit) => (
+            <SearchChatHit key={uuidToString(hit.chat?.id)} hit={hit} onOpen={setOpenedHit} />
+          ))}
+          {isGlobalLoading && !hasEntities && <Searching />}
+          {users.map((user) => (
+            <SearchUserHit key={uuidToString(user.id)} user={user} />
+          ))}
+        </>
+      )}
+
+      {isLoading && <Searching />}
+      {!isLoading && messages.length > 0 && (
+        <Section
+          title={translate("ulmera.left.search.messagesFound", { count: messages.length })}
+        />
+      )}
+      {isOver && messages.length === 0 && hasOthers && (
+        <p className="mt-2 py-3 text-center text-muted-foreground">
+          {translate("ulmera.left.search.noMessages")}
+        </p>
+      )}
+      {isOver && messages.length === 0 && !hasOthers && (
+        <EmptyState
+          icon={<Search />}
+          title={translate("ulmera.left.search.noResults")}
+          className="m-auto"
+        />
+      )}
+      {messages.map((message) => (
+        <SearchMessageHit key={messageKey(message)} message={message} />
+      ))}
+      <ChatDialog hit={openedHit} onClose={() => setOpenedHit(null)} />
+    </>
+  );
+}
