@@ -21,6 +21,14 @@ export function useMessageActions(timelineId: string) {
   const confirm = useConfirm();
   return useMemo(() => {
     const { stores, timeline } = ulmera();
+    const isSureToDelete = (count: number) => {
+      const texts = `ulmera.confirm.${count > 1 ? "deleteMessages" : "deleteMessage"}` as const;
+      return confirm({
+        title: translate(`${texts}.title`, { count }),
+        description: translate(`${texts}.description`),
+        confirmLabel: translate(`${texts}.confirm`),
+      });
+    };
     return {
       /** An album goes whole. */
       remove: async (row: MessageRow) => {
@@ -29,21 +37,12 @@ export function useMessageActions(timelineId: string) {
         for (const randomId of unsent) stores.discardPending(randomId);
         const msgIds = rows.map(({ msgId }) => msgId).filter((msgId) => msgId > 0n);
         if (msgIds.length === 0) return;
-        const isSure = await confirm({
-          title: translate("ulmera.confirm.deleteMessage.title"),
-          description: translate("ulmera.confirm.deleteMessage.description"),
-          confirmLabel: translate("ulmera.confirm.deleteMessage.confirm"),
-        });
-        if (isSure) quietly(timeline.delete(timelineId, msgIds));
+        if (await isSureToDelete(msgIds.length)) quietly(timeline.delete(timelineId, msgIds));
       },
       /** Whether they are gone. */
       removeAll: async (msgIds: readonly bigint[]): Promise<boolean> => {
-        const isSure = await confirm({
-          title: translate("ulmera.confirm.deleteMessages.title", { count: msgIds.length }),
-          description: translate("ulmera.confirm.deleteMessages.description"),
-          confirmLabel: translate("ulmera.confirm.deleteMessages.confirm"),
-        });
         const gone = () => true;
+        const isSure = await isSureToDelete(msgIds.length);
         return isSure && timeline.delete(timelineId, msgIds).then(gone, () => false);
       },
       togglePin: ({ msgId, message }: MessageRow) =>
