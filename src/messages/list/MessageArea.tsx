@@ -6,9 +6,12 @@ import {
   messageMenuSlot,
 } from "@/shell/slots/message-bubble";
 import type { MessageListItem } from "./items";
+import { moveByKey } from "./message-keys";
+import type { ListPlace } from "./place";
 
 type Props = {
   ref: Ref<HTMLDivElement>;
+  place: ListPlace;
   items: readonly MessageListItem[];
   view: MessageViewProps;
   /** The ids as text. */
@@ -17,12 +20,14 @@ type Props = {
 };
 
 /** What scrolls, with the menu of the messages in it. */
-export function MessageArea({ ref, items, view, selectedMessageIds, children }: Props) {
+export function MessageArea({ ref, place, items, view, selectedMessageIds, children }: Props) {
   const Menu = useValue(messageMenuSlot.filling);
   const messageAt = (element: Element): MessageBubbleProps | null => {
     const key = element.closest<HTMLElement>("[data-mlrow]")?.dataset.mlrow;
     const item = items.find((candidate) => candidate.key === key);
-    if (item?.kind !== "message" || !element.closest(".message-body")) return null;
+    // The keyboard reaches the message itself, the pointer what is in it.
+    const isMeant = element === document.activeElement || element.closest(".message-body");
+    if (item?.kind !== "message" || !isMeant) return null;
     const { row, album, isFirstInGroup, isLastInGroup } = item;
     const isSelected = selectedMessageIds.has(String(row.msgId));
     return { ...view, row, album, isFirstInGroup, isLastInGroup, isSelected, isActive: false };
@@ -30,9 +35,11 @@ export function MessageArea({ ref, items, view, selectedMessageIds, children }: 
   const area = (
     <div
       ref={ref}
+      role="feed"
       data-message-list
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move in it
       tabIndex={0}
+      onKeyDown={(event) => moveByKey(event, place)}
       className="absolute inset-0 overflow-y-auto overflow-x-hidden overscroll-contain outline-hidden focus-visible:shadow-none"
     >
       {children}

@@ -156,7 +156,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
   const loadOlder = { isLoading, isSearching, onClick: props.onLoadOlder };
   return (
     <div className={cn("relative min-h-0 flex-1", props.className)}>
-      <MessageArea ref={container} {...{ items, view, selectedMessageIds }}>
+      <MessageArea ref={container} {...{ place, items, view, selectedMessageIds }}>
         <div ref={content} className="flex min-h-full flex-col justify-end">
           <div ref={spaces.top[0]} />
           <div ref={topEdge} className="h-px [overflow-anchor:none]" />

@@ -1,0 +1,84 @@
+import { isEditable } from "@/derived/messages/editable";
+import type { MessageBubbleProps } from "@/shell/slots/message-bubble";
+import type { ContextTarget } from "./context-target";
+
+export type MenuEntry =
+  | "reply"
+  | "quoteReply"
+  | "copySelected"
+  | "searchSelected"
+  | "toggleTodo"
+  | "copyTodo"
+  | "copyOption"
+  | "retractVote"
+  | "copyEntity"
+  | "edit"
+  | "copyText"
+  | "download"
+  | "togglePin"
+  | "forward"
+  | "thread"
+  | "toggleSelected"
+  | "closePoll"
+  | "sendNow"
+  | "cancel"
+  | "delete";
+
+export type MenuFacts = {
+  readonly bubble: Pick<
+    MessageBubbleProps,
+    "row" | "caps" | "isSelectionMode" | "threadMode" | "pinnedMode" | "scheduledMode"
+  >;
+  readonly target: ContextTarget;
+  /** Several people write or read here. */
+  readonly isGroupLike: boolean;
+  /** The client knows one of the message's files. */
+  readonly hasFile: boolean;
+  /** What other screens can do now. */
+  readonly offers: {
+    readonly canSearch: boolean;
+    readonly canForward: boolean;
+    readonly hasThreads: boolean;
+  };
+};
+
+/** What can be done with a message, from top to bottom. */
+export function menuEntries(facts: MenuFacts): readonly MenuEntry[] {
+  const { row, caps, isSelectionMode, pinnedMode, scheduledMode } = facts.bubble;
+  const canDelete = row.isOwn || caps.canDeleteOthers;
+  if (scheduledMode) return ["sendNow", "cancel"];
+  if (pinnedMode) return chosen({ togglePin: caps.canPin, delete: canDelete });
+  if (isSelectionMode) return ["toggleSelected"];
+  return chosen({ ...wholeMenu(facts), delete: canDelete });
+}
+
+const chosen = (entries: Partial<Record<MenuEntry, boolean>>): readonly MenuEntry[] =>
+  (Object.keys(entries) as MenuEntry[]).filter((entry) => entries[entry]);
+
+function wholeMenu({ bubble, target, isGroupLike, hasFile, offers }: MenuFacts) {
+  const { row, caps, threadMode = false } = bubble;
+  const { selection, todoItem, pollOption, mediaId } = target;
+  // What the service doesn't have yet can't be answered or passed on.
+  const isSent = row.msgId > 0n;
+  const canReply = caps.canSend && isSent;
+  const isMain = !threadMode;
+  return {
+    reply: canReply,
+    quoteReply: canReply && selection !== "",
+    copySelected: selection !== "",
+    searchSelected: selection !== "" && offers.canSearch,
+    toggleTodo: todoItem !== null,
+    copyTodo: todoItem !== null,
+    copyOption: pollOption !== null,
+    retractVote: pollOption?.isChosen === true,
+    copyEntity: target.entity !== "" && selection === "",
+    edit: isEditable(row),
+    copyText: true,
+    download: hasFile && (mediaId !== null || !target.isMediaBubble),
+    togglePin: isMain && caps.canPin && isSent,
+    forward: isMain && caps.canForward && isSent && offers.canForward,
+    thread: isMain && isGroupLike && isSent && !target.isBigEmoji && offers.hasThreads,
+    toggleSelected: isMain,
+    closePoll: row.isOwn && row.poll?.isClosed === false,
+  } satisfies Partial<Record<MenuEntry, boolean>>;
+}
