@@ -7,6 +7,7 @@ for (const name of ["sync", "chat-rows"]) {
   runTool("vite", ["build", ...service, "--ssr", `bench/${name}.ts`, "--logLevel", "warn"]);
   run("node", ["--expose-gc", `dist/bench/${name}.js`]);
 }
+runTool("vite", ["build", "--logLevel", "warn"]);
 runTool("vite", ["build", "--config", "vite.dev.config.ts", "--logLevel", "warn"]);
 const chromium = findChromium();
 runTool("playwright", ["test", "--config", "bench/playwright.config.ts"], {

@@ -24,7 +24,8 @@ export function textFacts(message: Message): TextFacts {
     hasText: text !== "",
     joinLink,
     isLinkOnly: joinLink !== null && /^https?:\/\/\S+$/i.test(text.trim()),
-    emojiCount: emojiOnlyCount(message),
+    // Splitting a text into characters takes long, and few begin like this.
+    emojiCount: /^\s*\p{Extended_Pictographic}/u.test(text) ? emojiOnlyCount(message) : 0,
   };
   known.set(message, facts);
   return facts;

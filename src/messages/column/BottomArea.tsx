@@ -1,5 +1,5 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import type { ReactNode } from "react";
+import { memo, type ReactNode } from "react";
 import { type ComposerProps, composerSlot } from "@/shell/slots/composer";
 import { Slot } from "@/shell/slots/slot";
 import { ChannelMuteButton } from "./ChannelMuteButton";
@@ -9,13 +9,13 @@ import { PeekJoinBar } from "./PeekJoinBar";
 type Props = ComposerProps & { chat: Chat; isPeek: boolean };
 
 /** Where the user writes, or what they can do instead. */
-export function BottomArea({ chat, isPeek, ...composer }: Props) {
+export const BottomArea = memo(function BottomArea({ chat, isPeek, ...composer }: Props) {
   const { target, caps } = composer;
   const invite = useInvitationTo(target.chatId);
   if (isPeek) return island(<PeekJoinBar chat={chat} />);
   if (invite) return island(<InvitationBanner invite={invite} />);
   if (caps?.canSend) return <Slot of={composerSlot} {...composer} />;
   return chat.kind === ChatKind.CHANNEL && island(<ChannelMuteButton chatId={target.chatId} />);
-}
+});
 
 const island = (content: ReactNode) => <div className="floating-island p-2">{content}</div>;

@@ -1,12 +1,8 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { type ReactNode, useMemo, useRef, useState } from "react";
+import { type ReactNode, useMemo, useRef } from "react";
 import { ulmera } from "@/client/current-client";
-import { albumOf } from "@/derived/messages/album";
 import type { CapabilityVariant } from "@/derived/messages/capabilities";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
-import { isEditable } from "@/derived/messages/editable";
-import type { MessageRow } from "@/derived/messages/message-row";
-import { useTimelineRows } from "@/derived/messages/timeline-rows";
 import { useChatCapabilities } from "@/derived/messages/use-capabilities";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
@@ -17,9 +13,9 @@ import { useTaken } from "@/shell/requests/request";
 import { dmPeerId } from "@/text/chat-names";
 import { cn } from "@/ui/cn";
 import { useEscape } from "@/ui/history/escape";
-import { MessageList } from "../list/entry";
 import { BottomArea } from "./BottomArea";
 import { ColumnHeader } from "./ColumnHeader";
+import { ColumnMessages } from "./ColumnMessages";
 import { useFileDrop } from "./DropOverlay";
 
 import { PartMounts } from "./parts";
@@ -29,6 +25,7 @@ import { useJumps } from "./use-jumps";
 import { useMessageActions } from "./use-message-actions";
 import { useSearchKey } from "./use-search-key";
 import { useSelection } from "./use-selection";
+import { useWriting } from "./use-writing";
 
 export type ChatColumnProps = {
   target: ComposerTarget;
@@ -47,38 +44,22 @@ export function ChatColumn(props: ChatColumnProps) {
 }
 
 function OpenChat({ target, chat, variant = "full", head, isPeek = false }: ChatColumnProps) {
-  const client = ulmera();
-  const { stores } = client;
   const { chatId, timelineId } = target;
   const isMain = variant === "full";
   const caps = useColumnCapabilities(target, chat, variant, isPeek);
-  const rows = useTimelineRows(client, timelineId);
-  const window = useRow(stores.windows, timelineId);
-  const readState = useRow(stores.readStates, timelineId);
   const history = useHistory(timelineId);
   const isMainTimeline = timelineId === uuidToString(chat.timelineId);
-  const { jump, jumpTo } = useJumps({ timelineId, isMainTimeline, loadAround: history.loadAround });
+  const jumps = useJumps({ timelineId, isMainTimeline, loadAround: history.loadAround });
   const actions = useMessageActions(timelineId);
+  const writing = useWriting({ target, jumpTo: jumps.jumpTo, remove: actions.remove });
   const selection = useSelection();
   const forward = useTaken(openForward);
-
-  const [replyToId, setReplyToId] = useState<bigint | null>(null);
-  const [editingRow, setEditingRow] = useState<MessageRow | null>(null);
-  const reply = (row: MessageRow) => {
-    setReplyToId(row.msgId);
-    setEditingRow(null);
-  };
-  const edit = (row: MessageRow) => {
-    setEditingRow(row);
-    setReplyToId(null);
-  };
-  const editLast = (): boolean => {
-    const last = rows.findLast(isEditable);
-    if (!last) return false;
-    edit(last);
-    void jumpTo(last.msgId);
-    return true;
-  };
+  useEscape("selection", selection.isActive, selection.clear);
+  useEscape("chat", isMain, () => selectChat(null));
+  useSearchKey(isMain ? chatId : null);
+  const drop = useFileDrop(writing.drop);
+  const [top, bottom] = [useRef<HTMLDivElement>(null), useRef<HTMLDivElement>(null)];
+  const floating = useMemo(() => ({ top, bottom }), [top, bottom]);
 
   const selectedIds = () => [...selection.ids].map(BigInt).filter((id) => id > 0n);
   const deleteSelected = async () => {
@@ -98,15 +79,6 @@ function OpenChat({ target, chat, variant = "full", head, isPeek = false }: Chat
       onForward={forward && caps.canForward ? forwardSelected : undefined}
     />
   );
-  useEscape("selection", selection.isActive, selection.clear);
-  useEscape("chat", isMain, () => selectChat(null));
-  useSearchKey(isMain ? chatId : null);
-
-  const [droppedFiles, setDroppedFiles] = useState<readonly File[]>([]);
-  const drop = useFileDrop(setDroppedFiles);
-  const [top, bottom] = [useRef<HTMLDivElement>(null), useRef<HTMLDivElement>(null)];
-  const floating = useMemo(() => ({ top, bottom }), [top, bottom]);
-  const mentionId = readState?.firstUnreadMentionMsgId;
   return (
     <section
       className={cn("relative flex min-h-0 min-w-0 flex-1 flex-col", isMain && "grain")}
@@ -115,58 +87,22 @@ function OpenChat({ target, chat, variant = "full", head, isPeek = false }: Chat
       <div ref={top} className="absolute inset-x-0 top-0 z-(--level-float)">
         {head ?? (
           <ColumnHeader
-            {...{ chat, target, jumpTo, selectionBar }}
+            {...{ chat, target, selectionBar }}
+            jumpTo={jumps.jumpTo}
             selectMessages={selection.begin}
           />
         )}
       </div>
-      <MessageList
-        target={target}
-        caps={caps}
-        floating={floating}
-        lastReadMsgId={readState?.lastReadMsgId ?? 0n}
-        isLoading={history.isLoading}
-        hasOlder={window?.hasOlder ?? true}
-        hasNewer={window !== undefined && !window.atTail}
-        onLoadOlder={history.loadOlder}
-        onLoadNewer={history.loadNewer}
-        onJumpToTail={history.jumpToTail}
-        activeMessageId={jump?.msgId ?? null}
-        jumpNonce={jump?.nonce}
-        unreadCount={readState?.unreadCount}
-        unreadMentionsCount={readState?.unreadMentionsCount}
-        onReadMentions={() => mentionId !== undefined && void jumpTo(mentionId)}
-        onReadTo={actions.markRead}
-        selectedMessageIds={selection.ids}
-        isSelectionMode={selection.isActive}
-        onSelectRange={selection.replace}
-        onToggleSelected={(row) =>
-          selection.toggle(albumOf(rows, row).map(({ msgId }) => String(msgId)))
-        }
-        onReply={reply}
-        onEdit={edit}
-        onDelete={(row) => void actions.remove(row)}
-        onTogglePin={actions.togglePin}
-        onReactToggle={actions.toggleReaction}
-        onJumpToMessage={(msgId) => void jumpTo(msgId)}
+      <ColumnMessages
+        {...{ target, caps, floating, history, actions, selection, ...jumps }}
+        onReply={writing.reply}
+        onEdit={writing.edit}
       />
       <div
         ref={bottom}
         className="absolute inset-x-0 bottom-0 z-(--level-float) px-(--island-pad) pb-[max(var(--island-pad),var(--safe-bottom))]"
       >
-        <BottomArea
-          {...{ chat, isPeek, target, caps, editingRow, droppedFiles }}
-          replyToMessageId={replyToId}
-          replyRow={rows.find(({ msgId }) => msgId === replyToId) ?? null}
-          onClearReply={() => setReplyToId(null)}
-          onClearEditing={() => setEditingRow(null)}
-          onDelete={(row) => {
-            setEditingRow(null);
-            void actions.remove(row);
-          }}
-          onEditLast={editLast}
-          onClearDroppedFiles={() => setDroppedFiles([])}
-        />
+        <BottomArea {...{ chat, isPeek, target, caps, ...writing.composer }} />
       </div>
       {caps.canSend && drop.overlay}
       {isMain && <PartMounts />}

@@ -16,7 +16,12 @@ type Options = {
 };
 
 /** The message that the list goes to and marks for a moment. */
-export function useJumps({ timelineId, isMainTimeline, loadAround }: Options) {
+export type Jumps = {
+  readonly jump: Jump | null;
+  readonly jumpTo: (msgId: bigint) => Promise<void>;
+};
+
+export function useJumps({ timelineId, isMainTimeline, loadAround }: Options): Jumps {
   const [jump, setJump] = useState<Jump | null>(null);
   const last = useRef(0);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);

@@ -15,6 +15,8 @@ export function emojisAfterToggle({ reactions }: MessageRow, emoji: string): str
   return mine.includes(emoji) ? mine.filter((other) => other !== emoji) : [...mine, emoji];
 }
 
+export type MessageActions = ReturnType<typeof useMessageActions>;
+
 /** What people do to the messages of a timeline. */
 export function useMessageActions(timelineId: string) {
   const translate = useTranslate();

@@ -95,7 +95,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
     saved,
     activeMessageId,
   });
-  const { items, window, isOpened } = shown;
+  const { items, window } = shown;
   const setWindow = useCallback(
     (next: ListWindow) => setShown((now) => ({ ...now, window: next })),
     [setShown],
@@ -165,7 +165,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
           ) : (
             hasOlder && start === 0 && !isSearching && <LoadOlderButton {...loadOlder} />
           )}
-          <RowsFrame place={place} isOpened={isOpened} rowsRef={rowsElement}>
+          <RowsFrame place={place} shown={shown} rowsRef={rowsElement}>
             {items.slice(start, end).map((item) => {
               const rows = rowsOfItem(item);
               const last = rows.at(-1);

@@ -1,10 +1,10 @@
 import { Component, type ReactNode, type RefObject } from "react";
 import type { ListPlace } from "./place";
+import type { ShownItems } from "./use-shown-items";
 
 type Props = {
   place: ListPlace;
-  /** The list stands where it opens: from now on the reader's rows must not move. */
-  isOpened: boolean;
+  shown: ShownItems;
   rowsRef: RefObject<HTMLDivElement | null>;
   children: ReactNode;
 };
@@ -17,10 +17,12 @@ type Before = { anchors: ReturnType<ListPlace["capture"]> | null; hadFocus: bool
  * changed.
  */
 export class RowsFrame extends Component<Props> {
-  override getSnapshotBeforeUpdate(): Before {
-    const { place, isOpened, rowsRef } = this.props;
+  override getSnapshotBeforeUpdate(before: Props): Before {
+    const { place, shown, rowsRef } = this.props;
+    // Once the list stands where it opens, the reader's rows must not move.
+    const mayMove = shown.isOpened && shown !== before.shown;
     return {
-      anchors: isOpened ? place.capture() : null,
+      anchors: mayMove ? place.capture() : null,
       hadFocus: rowsRef.current?.contains(document.activeElement) ?? false,
     };
   }

@@ -1,5 +1,6 @@
 import { ValueStore } from "@/lib/store/value-store";
 import type { SavedPosition } from "@/shell/navigation/scroll-positions";
+import { startOfDay } from "@/text/dates";
 import { animateScroll } from "./animate-scroll";
 import { LIST_WINDOW_METRICS } from "./window";
 
@@ -30,7 +31,7 @@ export type ListElements = {
  * while nothing moved, since a write in flight costs the user's finger its momentum.
  */
 export class ListPlace {
-  /** The date of the first message in view; null where a date stands there anyway. */
+  /** The day of the first message in view; null where a date stands there anyway. */
   readonly stickyDate = new ValueStore<number | null>(null);
   /** The newest message is out of sight. */
   readonly isAway = new ValueStore(false);
@@ -285,7 +286,9 @@ export class ListPlace {
     this.isAway.set(!this.follows);
     this.isWide.set(container.clientWidth >= LIST_WINDOW_METRICS.wideFromPx);
     this.capture();
-    this.stickyDate.set(dateInView(rows.children, container, this.topInset));
+    const date = dateInView(rows.children, container, this.topInset);
+    // The same for all messages of a day.
+    this.stickyDate.set(date === null ? null : startOfDay(new Date(date)));
   }
 }
 

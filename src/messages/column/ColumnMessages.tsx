@@ -1,0 +1,58 @@
+import { ulmera } from "@/client/current-client";
+import { albumOf } from "@/derived/messages/album";
+import type { ChatCapabilities } from "@/derived/messages/capabilities";
+import type { ComposerTarget } from "@/derived/messages/composer-target";
+import type { MessageRow } from "@/derived/messages/message-row";
+import { timelineRows } from "@/derived/messages/timeline-rows";
+import { useRow } from "@/lib/store/hooks";
+import { type FloatingEnds, MessageList } from "../list/entry";
+import { type History, useHistoryState } from "./use-history";
+import type { Jumps } from "./use-jumps";
+import type { MessageActions } from "./use-message-actions";
+import type { Selection } from "./use-selection";
+
+type Props = Jumps & {
+  target: ComposerTarget;
+  caps: ChatCapabilities;
+  floating: FloatingEnds;
+  history: History;
+  actions: MessageActions;
+  selection: Selection;
+  onReply: (row: MessageRow) => void;
+  onEdit: (row: MessageRow) => void;
+};
+
+/** The messages of the open chat. What comes and goes in them draws nothing else of the column. */
+export function ColumnMessages({ history, actions, selection, jump, jumpTo, ...view }: Props) {
+  const { timelineId } = view.target;
+  const readState = useRow(ulmera().stores.readStates, timelineId);
+  const mentionId = readState?.firstUnreadMentionMsgId;
+  const toggle = (row: MessageRow) => {
+    const rows = albumOf(timelineRows(ulmera(), timelineId).get(), row);
+    selection.toggle(rows.map(({ msgId }) => String(msgId)));
+  };
+  return (
+    <MessageList
+      {...view}
+      {...useHistoryState(timelineId, history)}
+      onLoadOlder={history.loadOlder}
+      onLoadNewer={history.loadNewer}
+      onJumpToTail={history.jumpToTail}
+      activeMessageId={jump?.msgId ?? null}
+      jumpNonce={jump?.nonce}
+      lastReadMsgId={readState?.lastReadMsgId ?? 0n}
+      unreadCount={readState?.unreadCount}
+      unreadMentionsCount={readState?.unreadMentionsCount}
+      onReadMentions={() => mentionId !== undefined && void jumpTo(mentionId)}
+      onReadTo={actions.markRead}
+      selectedMessageIds={selection.ids}
+      isSelectionMode={selection.isActive}
+      onSelectRange={selection.replace}
+      onToggleSelected={toggle}
+      onDelete={(row) => void actions.remove(row)}
+      onTogglePin={actions.togglePin}
+      onReactToggle={actions.toggleReaction}
+      onJumpToMessage={(msgId) => void jumpTo(msgId)}
+    />
+  );
+}
