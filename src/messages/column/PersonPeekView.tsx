@@ -1,18 +1,25 @@
 import { ArrowLeft } from "lucide-react";
 import { useTranslate } from "@/i18n/i18n";
+import { uuidToString } from "@/schema/ids";
 import { closeUserPeek, type UserPeek } from "@/shell/navigation/peeks";
 import { userLabel } from "@/text/names";
 import { IconButton } from "@/ui/controls/IconButton";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { ProfileBioSection } from "@/widgets/profile/ProfileBioSection";
+import { ProfileHero } from "@/widgets/profile/ProfileHero";
+import { WriteToPersonButton } from "@/widgets/profile/WriteToPersonButton";
 
 /** A person with whom there is no chat yet. */
-export function PersonPeekView({ user }: UserPeek) {
+export function PersonPeekView({ user, relation }: UserPeek) {
   const translate = useTranslate();
-  const handle = user.handle && `@${user.handle}`;
+  const isCompact = useWindowSizeClass() === "compact";
+  const userId = uuidToString(user.id) ?? undefined;
+  const title = userLabel(user);
   return (
-    <div className="grain flex min-w-0 flex-1 flex-col">
+    <div className="grain flex min-h-0 min-w-0 flex-1 flex-col">
       <IslandHeader floating>
         <IconButton
           icon={<ArrowLeft />}
@@ -21,15 +28,29 @@ export function PersonPeekView({ user }: UserPeek) {
         />
         <UserAvatar user={user} size="sm" />
         <div className="min-w-0 flex-1">
-          <DisplayName user={user} className="font-semibold" />
-          {handle && <p className="truncate text-muted-foreground text-xs">{handle}</p>}
+          <DisplayName user={user} className="font-bold font-title text-base" />
+          {user.handle && (
+            <p className="truncate text-muted-foreground text-xs">{`@${user.handle}`}</p>
+          )}
         </div>
       </IslandHeader>
-      <div className="m-auto grid max-w-sm justify-items-center gap-1 p-6 text-center">
-        <UserAvatar user={user} size="2xl" showPresence />
-        <h2 className="mt-3 font-bold font-title text-xl">{userLabel(user)}</h2>
-        <p className="text-muted-foreground">{handle}</p>
-        <p className="mt-2 text-balance">{user.bio}</p>
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">
+        <div className="m-auto flex w-full max-w-112 flex-col gap-3 p-4">
+          <ProfileHero
+            // Another person comes in anew.
+            key={userId}
+            user={user}
+            title={title}
+            handle={user.handle}
+            dense={isCompact}
+            isGlowSoft
+            avatar={<UserAvatar user={user} size={isCompact ? "xl" : "2xl"} showPresence />}
+          />
+          {user.bio && <ProfileBioSection bio={user.bio} />}
+          <div className="flex justify-center">
+            <WriteToPersonButton {...{ userId, title, relation }} disabled={user.deleted} />
+          </div>
+        </div>
       </div>
     </div>
   );

@@ -13,7 +13,6 @@ import {
   Trash2,
 } from "lucide-react";
 import { ulmera } from "@/client/current-client";
-import { MUTE_FOREVER } from "@/client/zones/chats-zone";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { canManageEvents } from "@/derived/messages/capabilities";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
@@ -32,14 +31,7 @@ import { dmPeerId, isMuted, peerKindOf } from "@/text/chat-names";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { toastError } from "@/ui/overlays/toast-error";
-
-const hourMs = 3_600_000;
-const muteTimes = [
-  ["mute1h", hourMs],
-  ["mute8h", 8 * hourMs],
-  ["mute2d", 48 * hourMs],
-  ["muteForever", null],
-] as const;
+import { muteEntries } from "@/widgets/mute-entries";
 
 /** A refused change shows by itself: everything stays as it was. */
 const quietly = (work: Promise<unknown>) => void work.catch(() => {});
@@ -107,11 +99,7 @@ export function useHeaderMenu(
           kind: "group",
           label: text("mute"),
           icon: <BellOff />,
-          items: muteTimes.map(([label, ms]) =>
-            action([text(label), undefined], () =>
-              mute(ms === null ? MUTE_FOREVER : Date.now() + ms),
-            ),
-          ),
+          items: muteEntries(mute),
         },
   );
   const isPerson = kind === "private" || kind === "bot";
