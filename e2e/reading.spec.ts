@@ -95,7 +95,8 @@ test("unread messages begin at the top, and reading them to the end clears them 
   const newest = await writeMany(boris, 60, "News");
   const page = await openAs(browser, anna);
   const elsewhere = await openAs(browser, anna);
-  await expect(chatRow(elsewhere)).toContainText("60");
+  const unread = elsewhere.locator("[data-left-peer-key]:has-text('Hikes') [data-slot=badge]");
+  await expect(unread).toHaveText("60");
 
   await page.bringToFront();
   await chatRow(page).click();
@@ -115,7 +116,7 @@ test("unread messages begin at the top, and reading them to the end clears them 
     await expect(bubble(page, newest)).toBeInViewport({ timeout: 10 });
   }).toPass({ intervals: [0] });
   expect(seen.size).toBe(60);
-  await expect(chatRow(elsewhere).locator("[data-slot=badge]")).toHaveCount(0);
+  await expect(unread).toHaveCount(0);
 });
 
 test("what others write doesn't move what is being read, and own words lead to the end", async ({
