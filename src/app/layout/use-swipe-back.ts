@@ -6,7 +6,7 @@ import {
   type SwipeAxis,
   swipeAxis,
   swipeUnderlayOffset,
-} from "./swipe";
+} from "@/ui/swipe";
 
 const SWIPE_SETTLE_TRANSITION = "transform 300ms cubic-bezier(0.32, 0.72, 0, 1)";
 const SWIPE_SETTLE_MS = 320;

@@ -75,7 +75,7 @@ export function LeftColumn() {
             {forumId && <ForumPanel key="forum" forumId={forumId} />}
           </AnimatePresence>
         </div>
-        <SidebarFooter />
+        <SidebarFooter isInitialSyncing={!useValue(isListKnown)} />
       </div>
       <Slot of={createPeerSlot} />
       {!isCompact && (

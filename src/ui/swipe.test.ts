@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSwipeCommitted, swipeAxis } from "./swipe";
+import { isSwipeCommitted, swipeAxis, swipeReleaseAction } from "./swipe";
 
 test.each([
   [11, 11, "undecided"],
@@ -18,4 +18,13 @@ test.each([
   ["a twitch", 30, 2, false],
 ])("%s", (_, distance, velocity, isBack) => {
   expect(isSwipeCommitted(distance, velocity, 400)).toBe(isBack);
+});
+
+test.each([
+  [30, 0, "close"],
+  [36, 0, "open"],
+  [140, 0, "delete"],
+  [45, 0.6, "delete"],
+] as const)("a row pushed by %i at %f px/ms: %s", (distance, velocity, action) => {
+  expect(swipeReleaseAction(distance, velocity, 400)).toBe(action);
 });

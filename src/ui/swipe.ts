@@ -1,4 +1,4 @@
-/** What a finger that pushes a panel to the right means. */
+/** What a finger means that pushes a panel to the right, or a row to the left. */
 export const SWIPE_THRESHOLDS = {
   /** The edge belongs to the system's own gesture. */
   edgeGuardPx: 24,
@@ -29,3 +29,16 @@ export const swipeUnderlayOffset = (distance: number, width: number): number =>
   (distance - width) / 4;
 
 export const clampSwipe = (dx: number, width: number): number => Math.min(width, Math.max(0, dx));
+
+/** What a row shows when it was pushed aside a little: one button. */
+export const rowActionPx = 72;
+
+/** What becomes of a row that was pushed to the left and let go. */
+export function swipeReleaseAction(
+  distance: number,
+  velocity: number,
+  width: number,
+): "delete" | "open" | "close" {
+  if (isSwipeCommitted(distance, velocity, width)) return "delete";
+  return distance >= rowActionPx / 2 ? "open" : "close";
+}

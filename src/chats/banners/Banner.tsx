@@ -1,0 +1,36 @@
+import { X } from "lucide-react";
+import type { ReactNode } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import { cn } from "@/ui/cn";
+import { Button } from "@/ui/controls/Button";
+import { IconButton } from "@/ui/controls/IconButton";
+
+type Props = {
+  text: string;
+  action: string;
+  onAction: () => void;
+  onDismiss: () => void;
+  className?: string;
+  children?: ReactNode;
+};
+
+/** An offer above the list of chats, which can be turned down. */
+export function Banner({ text, action, onAction, onDismiss, className, children }: Props) {
+  const t = useTranslate();
+  return (
+    <div
+      role="status"
+      className={cn(
+        "flex shrink-0 items-center gap-2 rounded-xl bg-tint-rest py-1.5 pr-1.5 pl-3 text-sm",
+        className,
+      )}
+    >
+      <p className="min-w-0 flex-1 text-pretty">{text}</p>
+      <Button variant="soft" size="sm" onClick={onAction}>
+        {action}
+      </Button>
+      <IconButton icon={<X />} size="sm" title={t("ulmera.common.dismiss")} onClick={onDismiss} />
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,39 @@
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import { NotificationKind, NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
+import { expect, test } from "vitest";
+import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { TestClient } from "../testing/test-client";
+import { notificationRouteTarget, openNotification, routeTargetUrl } from "./open-notification";
+
+const [chat, timeline, event, news] = [1, 2, 3, 4].map(() => randomUuid()) as [
+  string,
+  string,
+  string,
+  string,
+];
+const [chatId, timelineId, eventId, newsId] = [chat, timeline, event, news].map(uuidFromString);
+const { BANNED, EVENT_SOON, INVITE, MENTION, MISSED_CALL, NEWS, ROLE_ASSIGNED } = NotificationKind;
+
+test.each<[MessageInitShape<typeof NotificationSchema>, string]>([
+  [{ kind: MENTION, chatId, msgId: 42n, timelineId }, `/chat/${chat}?msg=42&tl=${timeline}`],
+  [{ kind: MISSED_CALL, chatId, msgId: 2n ** 63n }, `/chat/${chat}?msg=9223372036854775808`],
+  [{ kind: MENTION, chatId }, `/chat/${chat}`],
+  [{ kind: MENTION, msgId: 42n }, "/notifications"],
+  [{ kind: ROLE_ASSIGNED, chatId }, `/chat/${chat}`],
+  [{ kind: EVENT_SOON, chatId, eventId }, `/chat/${chat}?event=${event}`],
+  [{ kind: EVENT_SOON, chatId }, `/chat/${chat}`],
+  [{ kind: EVENT_SOON, eventId }, "/notifications"],
+  [{ kind: NEWS, newsId }, `/news/${news}`],
+  [{ kind: BANNED, chatId }, "/notifications"],
+])("%o leads to %s", (fields, url) => {
+  expect(routeTargetUrl(notificationRouteTarget(create(NotificationSchema, fields)))).toBe(url);
+});
+
+test("opening an invitation only marks it read, and only once", () => {
+  const { notifications } = new TestClient();
+  const id = uuidFromString(randomUuid());
+  const invitation = create(NotificationSchema, { id, kind: INVITE, chatId });
+  expect(openNotification(invitation)).toBe(false);
+  expect(openNotification({ ...invitation, isRead: true })).toBe(false);
+  expect(notifications.markRead.mock.calls).toEqual([[[uuidToString(id)]]]);
+});
