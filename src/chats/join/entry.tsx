@@ -1,8 +1,12 @@
 import { Suspense } from "react";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
-import { lazyDialog } from "@/shell/lazy-part";
+import { lazyDialog, lazyPart } from "@/shell/lazy-part";
 import { clearJoinSecret, pendingJoinSecretStore } from "@/shell/links/join-secret";
+
+export const JoinByLinkScreen = lazyPart(
+  async () => (await import("./JoinByLinkScreen")).JoinByLinkScreen,
+);
 
 const JoinLinkDialog = lazyDialog(async () => (await import("./JoinLinkDialog")).JoinLinkDialog);
 

@@ -16,12 +16,17 @@ export const displayNameSchema = z.string().check(
   }),
 );
 
-export const handleSchema = z.string().check(
-  z.trim(),
-  z.check((context) => {
-    const fault = validateHandle(context.value);
-    if (!fault) return;
-    const message = translate(handleValidationKey(fault));
-    context.issues.push({ code: "custom", message, input: context.value });
-  }),
-);
+const handleOr = (isOther: (text: string) => boolean) =>
+  z.string().check(
+    z.trim(),
+    z.check((context) => {
+      const fault = isOther(context.value) ? null : validateHandle(context.value);
+      if (!fault) return;
+      const message = translate(handleValidationKey(fault));
+      context.issues.push({ code: "custom", message, input: context.value });
+    }),
+  );
+
+export const handleSchema = handleOr(() => false);
+/** Chats can do without. */
+export const optionalHandleSchema = handleOr((text) => text === "");

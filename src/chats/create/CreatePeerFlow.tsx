@@ -1,0 +1,165 @@
+import type { User } from "@proto/ulmera/v1/domain/user_pb";
+import { AnimatePresence, motion, useIsPresent } from "motion/react";
+import { type ReactNode, type RefObject, useRef, useState } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { type CreateKind, navigationState } from "@/shell/navigation/navigation-state";
+import { isCoarsePointer } from "@/ui/pointer";
+import { CreatePeerDetailsForm } from "./CreatePeerDetailsForm";
+import { CreatePeerPeopleStep } from "./CreatePeerPeopleStep";
+import { CreatePeerStep } from "./CreatePeerStep";
+import { createKindTitle, type NewChatKind } from "./kinds";
+import { useScreenMotion } from "./motion";
+import { JoinByLinkStep, NewChatStartScreen } from "./start-screens";
+
+type Opener = RefObject<Element | null>;
+
+/** Gives the keyboard back to where it was, unless the user has gone elsewhere. */
+function returnFocus({ current: opener }: Opener): void {
+  if (document.activeElement !== document.body) return;
+  if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
+}
+
+/** The flow while it is open, and while it goes away. */
+export function CreatePeerLayer({ opener }: { opener: Opener }) {
+  const openKind = useDerived(() => {
+    const { isCreatePeerOpen, createPeerKind } = navigationState.get();
+    return isCreatePeerOpen ? createPeerKind : null;
+  }, []);
+  return (
+    <AnimatePresence custom={false} onExitComplete={() => returnFocus(opener)}>
+      {openKind && <CreatePeerFlow key="flow" kind={openKind} />}
+    </AnimatePresence>
+  );
+}
+
+const screenOrder = { start: 0, join: 1, people: 1, details: 2 } as const;
+type Screen = keyof typeof screenOrder;
+
+/** What has been chosen for the chat that is being made. */
+type Plan = {
+  readonly kind: CreateKind;
+  readonly step: "people" | "details";
+  readonly people: readonly User[];
+};
+
+function screenOf({ kind, step }: Plan): Screen {
+  if (kind === "private") return "start";
+  return kind === "join" ? "join" : step;
+}
+
+const isSamePerson = (a: User, b: User) => uuidToString(a.id) === uuidToString(b.id);
+
+const toggled = (people: readonly User[], user: User): readonly User[] =>
+  people.some((other) => isSamePerson(other, user))
+    ? people.filter((other) => !isSamePerson(other, user))
+    : [...people, user];
+
+/** Phones would bring up their keyboard. */
+function focusFirstField(screen: HTMLElement | null): void {
+  if (isCoarsePointer()) return;
+  const field = screen?.querySelector<HTMLElement>(
+    "input:not([type=file], [type=hidden]), textarea",
+  );
+  field?.focus({ preventScroll: true });
+}
+
+/** Screens that lead to a new chat, one over the other and all over the left column. */
+export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
+  const layer = useRef<HTMLDivElement>(null);
+  const [hasArrived, setHasArrived] = useState(false);
+  const [known, setPlan] = useState<Plan>({ kind, step: "people", people: [] });
+  const plan: Plan = known.kind === kind ? known : { kind, step: "people", people: [] };
+  if (plan !== known) setPlan(plan);
+
+  const screen = screenOf(plan);
+  const key = `${kind} ${screen}`;
+  const [shown, setShown] = useState({ key, screen, isForward: true });
+  if (shown.key !== key) {
+    setShown({ key, screen, isForward: screenOrder[screen] >= screenOrder[shown.screen] });
+  }
+  const focus = (isShown: boolean) => {
+    if (isShown) focusFirstField(layer.current?.querySelector("[data-current]") ?? null);
+  };
+  return (
+    <motion.div
+      ref={layer}
+      custom={true}
+      {...useScreenMotion()}
+      onAnimationComplete={(name) => {
+        setHasArrived(name === "shown");
+        focus(name === "shown");
+      }}
+      className="absolute inset-0 z-(--level-strip) overflow-hidden bg-background"
+    >
+      <AnimatePresence initial={false} custom={shown.isForward}>
+        <ScreenLayer key={key} isForward={shown.isForward} onShown={() => focus(hasArrived)}>
+          <ScreenContent
+            plan={plan}
+            screen={screen}
+            onChange={(changes) => setPlan({ ...plan, ...changes })}
+          />
+        </ScreenLayer>
+      </AnimatePresence>
+    </motion.div>
+  );
+}
+
+type LayerProps = { isForward: boolean; onShown: () => void; children: ReactNode };
+
+function ScreenLayer({ isForward, onShown, children }: LayerProps) {
+  const isPresent = useIsPresent();
+  return (
+    <motion.div
+      {...useScreenMotion()}
+      custom={isForward}
+      inert={!isPresent}
+      data-current={isPresent || undefined}
+      onAnimationComplete={(name) => {
+        if (name === "shown") onShown();
+      }}
+      className="absolute inset-0 bg-background pt-[calc(var(--titlebar-h)+var(--safe-top))]"
+    >
+      {children}
+    </motion.div>
+  );
+}
+
+type ContentProps = {
+  plan: Plan;
+  screen: Screen;
+  onChange: (changes: Partial<Plan>) => void;
+};
+
+function ScreenContent({ plan, screen, onChange }: ContentProps) {
+  const { kind, people } = plan;
+  if (kind === "private") return <NewChatStartScreen />;
+  if (kind === "join") return <JoinByLinkStep />;
+  if (screen === "details") {
+    return <DetailsStep kind={kind} people={people} onBack={() => onChange({ step: "people" })} />;
+  }
+  return (
+    <CreatePeerPeopleStep
+      kind={kind}
+      people={people}
+      onToggle={(user) => onChange({ people: toggled(people, user) })}
+      onNext={() => onChange({ step: "details" })}
+    />
+  );
+}
+
+type DetailsProps = { kind: NewChatKind; people: readonly User[]; onBack: () => void };
+
+function DetailsStep({ kind, people, onBack }: DetailsProps) {
+  const translate = useTranslate();
+  return (
+    <CreatePeerStep
+      title={createKindTitle(kind)}
+      subtitle={translate("ulmera.left.createPeer.stepDetails")}
+      onBack={onBack}
+    >
+      <CreatePeerDetailsForm kind={kind} invitees={people} />
+    </CreatePeerStep>
+  );
+}
