@@ -55,7 +55,14 @@ function MenuInside({ canReact, isWhole, ...props }: InsideProps) {
     onReactToggle(row, emoji);
     close();
   };
-  if (isExpanded) return <EmojiPicker compact onSelect={react} className="max-sm:w-full" />;
+  if (isExpanded)
+    return (
+      <EmojiPicker
+        compact
+        onSelect={react}
+        className="in-data-sheet:w-full in-data-sheet:max-w-none"
+      />
+    );
   return (
     <>
       {canReact && (

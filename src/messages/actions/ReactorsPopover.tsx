@@ -51,8 +51,8 @@ export function ReactorsPopover({ reactors: { emoji, userIds, pill }, isOpen, cl
 function Reactor({ userId }: { userId: string }) {
   const user = useRow(ulmera().stores.users, userId);
   return (
-    <li className="flex h-10 items-center gap-2.5 px-2">
-      <UserAvatar user={user} size="xs" openProfile />
+    <li className="flex h-10 in-data-sheet:h-12 items-center gap-2.5 in-data-sheet:gap-3 px-2 in-data-sheet:text-base">
+      <UserAvatar user={user} size="xs" openProfile className="in-data-sheet:size-8" />
       <DisplayName user={user} />
     </li>
   );

@@ -49,11 +49,9 @@ export function BubbleContent({ bubble, facts }: Props) {
           <Slot of={messageContent.webPage} {...content} page={webPage} />
         </div>
       )}
-      {(!showsText || hasCard) && !hasReactionsRow && (
-        <div className={isMediaOnly ? undefined : "bubble-block bubble-line"}>
-          {meta(isMediaOnly)}
-        </div>
-      )}
+      {(!showsText || hasCard) &&
+        !hasReactionsRow &&
+        (isMediaOnly ? meta(true) : <div className="bubble-block bubble-line">{meta()}</div>)}
       {hasReactions && (
         <div className="bubble-block bubble-line">
           <Slot

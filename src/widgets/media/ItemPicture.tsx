@@ -48,6 +48,7 @@ export function ItemPicture({ item, onSize }: Props) {
     <MediaPicture
       url={upload ? (upload.localUrl ?? null) : previewUrl}
       placeholder={inlineThumbnailUrl(file)}
+      isOwn={upload !== undefined}
       onSize={onSize}
     />
   );

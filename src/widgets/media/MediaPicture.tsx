@@ -8,6 +8,8 @@ type Props = {
   url: string | null | undefined;
   /** A tiny picture that is there at once. */
   placeholder: string | null;
+  /** The user's own copy: it is there already. */
+  isOwn?: boolean;
   /** The picture's own, once it has loaded. */
   onSize?: (size: PictureSize) => void;
 };
@@ -16,9 +18,9 @@ type Props = {
 const shownUrls = new Set<string>();
 
 /** Fills its box, first with a blurred miniature, then with the picture itself. */
-export function MediaPicture({ url, placeholder, onSize }: Props) {
+export function MediaPicture({ url, placeholder, isOwn = false, onSize }: Props) {
   const [loadedUrl, setLoadedUrl] = useState<string | null>(null);
-  const isShown = !!url && (loadedUrl === url || shownUrls.has(url));
+  const isShown = !!url && (isOwn || loadedUrl === url || shownUrls.has(url));
   return (
     <span
       aria-hidden="true"
