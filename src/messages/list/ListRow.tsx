@@ -27,8 +27,9 @@ export const ListRow = memo(function ListRow({ item, view, unreadMsgId, isPost, 
       data-mldate={row && String(row.message.createdAtMs)}
       data-mlunread={unreadMsgId && String(unreadMsgId)}
       data-mlpost={isPost ? String(row?.msgId) : undefined}
-      // What changes inside can't move or paint anything outside.
-      className="px-3 contain-content sm:px-5"
+      // What changes inside can't move anything outside, and paints little: a picture is higher than
+      // one line of text.
+      className="px-3 contain-content [overflow-clip-margin:1rem] sm:px-5"
     >
       <ItemContent item={item} view={view} {...flags} />
     </div>

@@ -86,7 +86,7 @@ export function TimeStamp({ row: { message } }: { row: MessageRow }) {
       dateTime={new Date(Number(message.createdAtMs)).toISOString()}
       className="whitespace-nowrap tabular-nums"
     >
-      {` · ${label}`}
+      {`\u00a0· ${label}`}
     </time>
   );
 }

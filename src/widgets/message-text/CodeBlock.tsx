@@ -1,3 +1,4 @@
+import "./message-code.css";
 import { Check, Copy } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
