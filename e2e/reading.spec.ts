@@ -227,7 +227,11 @@ test("two people write to each other, and Escape leaves one thing at a time", as
   await composer(phone).fill("Shall we walk?");
   await expect(page.getByText("Boris is typing")).toBeVisible();
   await phone.keyboard.press("Enter");
-  await expect(page.getByText("Shall we walk?").last()).toBeInViewport();
+  await composer(phone).fill("To the lake");
+  await phone.keyboard.press("Enter");
+  await expect(page.getByText("To the lake").last()).toBeInViewport();
+  // What somebody watches coming isn't news to them.
+  await expect(page.getByText("Unread messages")).toHaveCount(0);
   await composer(page).fill("At six");
   await page.keyboard.press("Enter");
   await expect(phone.getByText("At six").last()).toBeInViewport();

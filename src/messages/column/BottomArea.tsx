@@ -14,7 +14,14 @@ export const BottomArea = memo(function BottomArea({ chat, isPeek, ...composer }
   const invite = useInvitationTo(target.chatId);
   if (isPeek) return island(<PeekJoinBar chat={chat} />);
   if (invite) return island(<InvitationBanner invite={invite} />);
-  if (caps?.canSend) return <Slot of={composerSlot} {...composer} />;
+  if (caps?.canSend) {
+    return (
+      // The messages above stay where they are when it has loaded.
+      <div className="min-h-14">
+        <Slot of={composerSlot} {...composer} />
+      </div>
+    );
+  }
   return chat.kind === ChatKind.CHANNEL && island(<ChannelMuteButton chatId={target.chatId} />);
 });
 

@@ -26,6 +26,7 @@ import { useJump } from "./use-jump";
 import { useListEdges } from "./use-list-edges";
 import { useListOpening } from "./use-list-opening";
 import { usePostViews } from "./use-post-views";
+import { useCaughtUp, useReadAtOpening } from "./use-read-at-opening";
 import { useReadMarks } from "./use-read-marks";
 import { useShownItems } from "./use-shown-items";
 import { useView } from "./use-view";
@@ -87,7 +88,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
 
   const ownRows = useTimelineRows(ulmera(), props.rows ? null : timelineId, threadRootMsgId);
   const isBroadcast = useShownChat(target.chatId)?.kind === ChatKind.CHANNEL;
-  const readAtOpening = useReadAtOpening(props.lastReadMsgId, place);
+  const [readAtOpening, setReadAtOpening] = useReadAtOpening(props.lastReadMsgId, place);
   const [shown, setShown] = useShownItems(props.rows ?? ownRows, {
     lastReadMsgId: readAtOpening,
     isBroadcast,
@@ -95,6 +96,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
     saved,
     activeMessageId,
   });
+  useCaughtUp(shown, hasNewer, () => setReadAtOpening(0n));
   const { items, window } = shown;
   const setWindow = useCallback(
     (next: ListWindow) => setShown((now) => ({ ...now, window: next })),
@@ -211,11 +213,3 @@ const emptyRef = (): RefObject<HTMLDivElement | null> => ({ current: null });
 /** In the list itself, and in the layer over it. */
 const makeSpaces = () =>
   ({ top: [emptyRef(), emptyRef()], bottom: [emptyRef(), emptyRef()] }) as const;
-
-/** How far the user had read when the list was opened: else the divider would walk along. */
-function useReadAtOpening(lastReadMsgId: bigint, place: ListPlace): bigint {
-  const [atOpening, setAtOpening] = useState(lastReadMsgId);
-  // It may become known a moment after the messages.
-  if (atOpening === 0n && lastReadMsgId > 0n && !place.hasStood) setAtOpening(lastReadMsgId);
-  return atOpening;
-}

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect } from "react";
+import { type RefObject, useLayoutEffect } from "react";
 
 type ElementRef = RefObject<HTMLElement | null>;
 
@@ -25,15 +25,25 @@ export function useFloatingEnds(
   spaces: EndSpaces,
   onChange: () => void,
 ): void {
-  // Before the list finds its place. What follows the list on the page isn't there yet.
-  useLayoutEffect(() => makeRoom(top, spaces.top), [top, spaces]);
-  useEffect(() => {
-    const observer = new ResizeObserver(() => {
+  useLayoutEffect(() => {
+    // Before the list finds its place. What follows the list on the page isn't there yet, but it
+    // will be before anything is painted.
+    makeRoom(top, spaces.top);
+    const observer = new ResizeObserver(() => fitBoth());
+    const fitBoth = () => {
       makeRoom(top, spaces.top);
       makeRoom(bottom, spaces.bottom);
       onChange();
+    };
+    let isOver = false;
+    queueMicrotask(() => {
+      if (isOver) return;
+      fitBoth();
+      for (const end of [top, bottom]) if (end?.current) observer.observe(end.current);
     });
-    for (const end of [top, bottom]) if (end?.current) observer.observe(end.current);
-    return () => observer.disconnect();
+    return () => {
+      isOver = true;
+      observer.disconnect();
+    };
   }, [top, bottom, spaces, onChange]);
 }
