@@ -15,7 +15,6 @@ type Props = { topic: Chat; size?: Size; className?: string };
 export function TopicIcon({ topic, size = "sm", className }: Props) {
   const fileId = uuidToString(topic.avatarFileId);
   const url = useMediaUrl(fileId);
-  const { text, topicCorner } = avatarSizes[size];
   if (fileId) {
     return (
       <Avatar
@@ -23,11 +22,25 @@ export function TopicIcon({ topic, size = "sm", className }: Props) {
         title={topic.title}
         size={size}
         shape="rounded"
-        className={cn(topicCorner, className)}
+        className={cn(avatarSizes[size].topicCorner, className)}
       />
     );
   }
-  const colour = topic.iconColor;
+  return (
+    <TopicTile
+      colour={topic.iconColor}
+      letter={firstCharacter(initials(topic.title))}
+      size={size}
+      className={className}
+    />
+  );
+}
+
+type TileProps = { colour: number | undefined; letter: string; size?: Size; className?: string };
+
+/** A letter on the colour of a topic, as long as it has no picture. */
+export function TopicTile({ colour, letter, size = "sm", className }: TileProps) {
+  const { text, topicCorner } = avatarSizes[size];
   return (
     <span
       data-slot="topic-icon"
@@ -46,7 +59,7 @@ export function TopicIcon({ topic, size = "sm", className }: Props) {
         className,
       )}
     >
-      {firstCharacter(initials(topic.title))}
+      {letter}
     </span>
   );
 }
