@@ -1,24 +1,20 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
-import { BellOff, Phone } from "lucide-react";
-import { motion } from "motion/react";
-import { memo, useState } from "react";
-import { type ChatCall, useChatCall } from "@/derived/calls/chat-call";
+import { BellOff } from "lucide-react";
+import { memo } from "react";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { useTranslate } from "@/i18n/i18n";
 import { trackAnalytics } from "@/identity/analytics";
-import { useDerived, useValue } from "@/lib/store/hooks";
+import { useDerived } from "@/lib/store/hooks";
 import { openForumTopics, showChatList } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";
-import { callElapsedSlot, chatRowCallSlot } from "@/shell/slots/chat-list";
-import { Slot } from "@/shell/slots/slot";
 import { activeCustomStatus } from "@/text/presence";
 import { cn } from "@/ui/cn";
 import { VerifiedBadge } from "@/ui/peer/VerifiedBadge";
 import { CallRosterStrip } from "./CallRosterStrip";
 import { ChatRowContent } from "./ChatRowContent";
-import { ChatCallButton, RosterToggle, useCallActions } from "./call-buttons";
 import { PeerKindIcon } from "./PeerKindIcon";
 import { RowPicture } from "./RowPicture";
+import { useRowCall } from "./row-call";
 import { RowBadges, RowPreview, TopicChips } from "./row-lines";
 import { quietRowText } from "./row-text";
 
@@ -47,12 +43,7 @@ export const ChatListItem = memo(function ChatListItem({
   isHighlighted,
   isMinimized,
 }: Props) {
-  const call = useChatCall(row.chat);
-  const actions = useCallActions(row, call);
-  const [isRosterHidden, setIsRosterHidden] = useState(false);
-  if (!call && isRosterHidden) setIsRosterHidden(false);
-  const hasRoster = useValue(chatRowCallSlot.filling) !== null && call !== null && !call.isStage;
-  const isRosterOpen = hasRoster && !isMinimized && !isRosterHidden;
+  const { call, enter, isRosterOpen, buttons, elapsed, roster } = useRowCall(row, isMinimized);
 
   const open = () => {
     openRow(row);
@@ -69,7 +60,7 @@ export const ChatListItem = memo(function ChatListItem({
         isMinimized={isMinimized}
         isOpenBelow={isRosterOpen}
         onOpen={open}
-        onDoubleClick={actions?.enter}
+        onDoubleClick={enter}
         left={<RowPicture row={row} hasCall={call !== null} isMinimized={isMinimized} />}
         title={row.title}
         titleIcon={<PeerKindIcon kind={peerKind} />}
@@ -80,33 +71,16 @@ export const ChatListItem = memo(function ChatListItem({
         badges={
           <>
             <RowBadges row={row} isPinned={row.pinnedAtMs !== null && !(isForum && hasTopics)} />
-            {call && actions?.press && <Elapsed call={call} />}
+            {elapsed}
           </>
         }
         areActionsAlwaysVisible={call?.isJoined}
-        actions={
-          actions?.press && (
-            <>
-              {call && !call.isStage && (
-                <RosterToggle call={call} onClick={() => setIsRosterHidden(!isRosterHidden)} />
-              )}
-              <ChatCallButton call={call} onClick={actions.press} />
-            </>
-          )
-        }
+        actions={buttons}
       />
       {isMinimized && call && !call.isStage && peerKind !== "private" && (
         <CallRosterStrip roster={call.roster} isSelected={isSelected} />
       )}
-      {isRosterOpen && (
-        <motion.div
-          initial={{ opacity: 0, y: -8 }}
-          animate={{ opacity: 1, y: 0 }}
-          transition={{ duration: 0.18, ease: [0.4, 0, 0.2, 1] }}
-        >
-          <Slot of={chatRowCallSlot} row={row} />
-        </motion.div>
-      )}
+      {roster}
     </div>
   );
 });
@@ -134,15 +108,4 @@ function TitleBadges({ row: { chat, isMuted, peerUser } }: { row: ChatListRow })
 function StatusEmoji({ user }: { user: User }) {
   const emoji = useDerived(() => activeCustomStatus(user)?.emoji, [user]);
   return emoji && <span className="shrink-0">{emoji}</span>;
-}
-
-/** How long the call has been running; a pulse tells a stage from a conversation. */
-function Elapsed({ call: { callId, isStage } }: { call: ChatCall }) {
-  if (!useValue(callElapsedSlot.filling)) return null;
-  return (
-    <span className="flex items-center gap-1 font-semibold text-success-text text-xs tabular-nums group-data-selected/row:text-primary-foreground/85">
-      <Phone aria-hidden="true" className={cn("size-3 stroke-2", isStage && "animate-pulse")} />
-      <Slot of={callElapsedSlot} callId={callId} />
-    </span>
-  );
 }

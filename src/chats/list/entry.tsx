@@ -1,4 +1,5 @@
 export { ChatListView } from "./ChatListView";
 export { ChatRowContent } from "./ChatRowContent";
 export { PeerKindIcon } from "./PeerKindIcon";
+export { useRowCall } from "./row-call";
 export { RowBadges, RowPreview } from "./row-lines";

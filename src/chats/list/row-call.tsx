@@ -1,0 +1,56 @@
+import { Phone } from "lucide-react";
+import { motion } from "motion/react";
+import { useState } from "react";
+import { type ChatCall, useChatCall } from "@/derived/calls/chat-call";
+import type { ChatListRow } from "@/derived/chats/chat-list-row";
+import { useValue } from "@/lib/store/hooks";
+import { callElapsedSlot, chatRowCallSlot } from "@/shell/slots/chat-list";
+import { Slot } from "@/shell/slots/slot";
+import { cn } from "@/ui/cn";
+import { ChatCallButton, RosterToggle, useCallActions } from "./call-buttons";
+
+/** What a row shows of the call of its chat. */
+export function useRowCall(row: ChatListRow, isMinimized = false) {
+  const call = useChatCall(row.chat);
+  const actions = useCallActions(row, call);
+  const [isRosterHidden, setIsRosterHidden] = useState(false);
+  if (!call && isRosterHidden) setIsRosterHidden(false);
+  const hasRoster = useValue(chatRowCallSlot.filling) !== null && call !== null && !call.isStage;
+  const isRosterOpen = hasRoster && !isMinimized && !isRosterHidden;
+  return {
+    call,
+    /** Gets the user into the call, or back to it. */
+    enter: actions?.enter,
+    isRosterOpen,
+    buttons: actions?.press && (
+      <>
+        {call && !call.isStage && (
+          <RosterToggle call={call} onClick={() => setIsRosterHidden(!isRosterHidden)} />
+        )}
+        <ChatCallButton call={call} onClick={actions.press} />
+      </>
+    ),
+    elapsed: call && actions?.press && <Elapsed call={call} />,
+    /** Stands below the row. */
+    roster: isRosterOpen && (
+      <motion.div
+        initial={{ opacity: 0, y: -8 }}
+        animate={{ opacity: 1, y: 0 }}
+        transition={{ duration: 0.18, ease: [0.4, 0, 0.2, 1] }}
+      >
+        <Slot of={chatRowCallSlot} row={row} />
+      </motion.div>
+    ),
+  };
+}
+
+/** How long the call has been running; a pulse tells a stage from a conversation. */
+function Elapsed({ call: { callId, isStage } }: { call: ChatCall }) {
+  if (!useValue(callElapsedSlot.filling)) return null;
+  return (
+    <span className="flex items-center gap-1 font-semibold text-success-text text-xs tabular-nums group-data-selected/row:text-primary-foreground/85">
+      <Phone aria-hidden="true" className={cn("size-3 stroke-2", isStage && "animate-pulse")} />
+      <Slot of={callElapsedSlot} callId={callId} />
+    </span>
+  );
+}
