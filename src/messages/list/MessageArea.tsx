@@ -33,9 +33,10 @@ export function MessageArea({ ref, place, items, view, selectedMessageIds, child
     return { ...view, row, album, isFirstInGroup, isLastInGroup, isSelected, isActive: false };
   };
   const area = (
+    // biome-ignore lint/a11y/useSemanticElements: nobody fills in a form here
     <div
       ref={ref}
-      role="feed"
+      role="group"
       data-message-list
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move in it
       tabIndex={0}

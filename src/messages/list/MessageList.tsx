@@ -17,6 +17,7 @@ import { FloatingButtons } from "./FloatingButtons";
 import { rowsOfItem } from "./items";
 import { ListRow } from "./ListRow";
 import { MessageArea } from "./MessageArea";
+import { NewMessageVoice } from "./NewMessageVoice";
 import { ListPlace } from "./place";
 import { RowsFrame } from "./RowsFrame";
 import { StickyDate } from "./StickyDate";
@@ -191,6 +192,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
           <div ref={spaces.bottom[0]} />
         </div>
       </MessageArea>
+      <NewMessageVoice items={items} isAtEnd={shown.isOpened && !hasNewer} />
       <div className="pointer-events-none absolute inset-0 flex flex-col">
         <div ref={spaces.top[1]} />
         <StickyDate place={place} />

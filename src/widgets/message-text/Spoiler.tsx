@@ -35,6 +35,8 @@ export function Spoiler({ children }: { children: ReactNode }) {
       role="button"
       tabIndex={0}
       aria-expanded={isShown}
+      // Read aloud, the words would be out.
+      aria-label={isShown ? undefined : "…"}
       onClickCapture={reveal}
       onKeyDown={pressKey}
       className={cn(
