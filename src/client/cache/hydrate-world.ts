@@ -1,7 +1,7 @@
 import type { OperationTelemetry } from "@/telemetry/operations";
 import { coreLog } from "@/wire/core-logger";
 import type { World } from "../world/world";
-import { type PersistedPart, persistedParts } from "./persisted-world";
+import { type PersistedPart, partsOfChatList, persistedParts } from "./persisted-world";
 import type { CacheStorage } from "./storage";
 import { WorkSlice } from "./work-slice";
 
@@ -20,6 +20,7 @@ export async function hydrateWorld(
   const parts = persistedParts(world);
   const read = (index: number) => readRecords(parts[index]?.name, storage);
   let count = 0;
+  let merges: (() => void)[] = [];
   let reading = read(0);
   for (const [index, part] of parts.entries()) {
     if (part.name === "windows") world.isRestored.set(true);
@@ -27,7 +28,11 @@ export async function hydrateWorld(
     // The next part is read while this one is decoded.
     reading = read(index + 1);
     const rows = await decodePart(part, records, { storage, telemetry, slice });
-    if (rows.size > 0) part.merge(rows);
+    if (rows.size > 0) merges.push(() => part.merge(rows));
+    if (!partsOfChatList.has(parts[index + 1]?.name ?? "")) {
+      for (const merge of merges) merge();
+      merges = [];
+    }
     telemetry.event("cache.table.hydrated", { table: part.name, entries: rows.size });
     count += rows.size;
     await slice.next();

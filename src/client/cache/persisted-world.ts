@@ -3,7 +3,7 @@ import { UserSettingsSchema } from "@proto/ulmera/v1/domain/user_pb";
 import type { TableStore } from "@/lib/store/table-store";
 import type { Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import type { World } from "../world/world";
-import { worldTableNames, worldTables } from "../world/world-tables";
+import { type WorldTableName, worldTableNames, worldTables } from "../world/world-tables";
 import { type Codec, jsonCodec, protoCodec } from "./codecs";
 import { windowCodec } from "./window-codec";
 import { excerptOf } from "./window-excerpt";
@@ -114,6 +114,22 @@ const persistedTables = [
   ...worldTableNames.filter((name) => worldTables[name].codec && name !== "windows"),
   "windows" as const,
 ];
+
+const shownInChatList = [
+  "kv",
+  "chats",
+  "users",
+  "lastMessages",
+  "readStates",
+  "drafts",
+  "chatSettings",
+  "contacts",
+  "folders",
+  "files",
+] satisfies ("kv" | WorldTableName)[];
+
+/** A start brings these back in one step: part by part, the list would jump with each of them. */
+export const partsOfChatList: ReadonlySet<string> = new Set(shownInChatList);
 
 /** In the order in which a start brings them back. */
 export const persistedParts = (world: World): PersistedPart[] => [

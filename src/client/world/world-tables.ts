@@ -61,8 +61,9 @@ const replyKeyboardCodec: Codec<ReplyKeyboardEntry> = {
 
 /**
  * Every table of the world; reset, cache, mirror and the screens' read access walk this list. The
- * persisted ones stand first, in the order in which a start brings them back, the windows after all
- * others: what the chat list shows before the rest. Keys are ids as text; of what, says the comment where it isn't the row's.
+ * persisted ones stand first, in the order in which a start brings them back: what the chat list
+ * shows, then the rest, and the windows last. Keys are ids as text; of what, says the comment where
+ * it isn't the row's.
  */
 export const worldTables = {
   chats: persisted(protoCodec(ChatSchema)),
@@ -72,21 +73,21 @@ export const worldTables = {
   /** By timeline: the user's own. */
   readStates: persisted(protoCodec(ReadStateSchema)),
   /** By timeline. */
-  windows: persisted<TimelineWindow>(windowCodec),
-  timelines: persisted(protoCodec(TimelineSchema)),
-  files: persisted(protoCodec(MediaFileSchema)),
-  webPages: persisted(protoCodec(WebPageSchema)),
-  /** By the other person. */
-  contacts: persisted(protoCodec(ContactSchema)),
-  /** By the blocked person. */
-  blocks: persisted(protoCodec(BlockSchema)),
-  folders: persisted(protoCodec(FolderSchema)),
+  drafts: persisted(protoCodec(DraftSchema)),
   /** By chat. */
   chatSettings: persisted(protoCodec(ChatUserSettingsSchema)),
+  /** By the other person. */
+  contacts: persisted(protoCodec(ContactSchema)),
+  folders: persisted(protoCodec(FolderSchema)),
+  files: persisted(protoCodec(MediaFileSchema)),
+  /** By timeline. */
+  windows: persisted<TimelineWindow>(windowCodec),
+  timelines: persisted(protoCodec(TimelineSchema)),
+  webPages: persisted(protoCodec(WebPageSchema)),
+  /** By the blocked person. */
+  blocks: persisted(protoCodec(BlockSchema)),
   /** By timeline: the highest message that anybody else has read. */
   othersRead: persisted(jsonCodec<bigint>()),
-  /** By timeline. */
-  drafts: persisted(protoCodec(DraftSchema)),
   /** By chat. */
   chatRoles: persisted<readonly ChatRole[]>(protoArrayCodec(ChatRoleSchema)),
   /** By chat. */
