@@ -1,5 +1,5 @@
 import { create } from "@bufbuild/protobuf";
-import { type CDPSession, expect, type Page, test } from "@playwright/test";
+import { expect, type Page, test } from "@playwright/test";
 import { FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { openPage, signIn } from "../e2e/testing/client-page";
 import { idText } from "../service/core/ids";
@@ -7,6 +7,7 @@ import type { Content } from "../service/messages/content";
 import { sendMessage } from "../service/messages/send";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { fillAccount } from "./large-account";
+import { rest, wait } from "./page-work";
 import { report } from "./report";
 
 /*
@@ -18,24 +19,6 @@ const ONE_BY_ONE = 150;
 const HUNDREDS = 10;
 const SENT = 1000;
 const RUNS = 5;
-
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
-/** How long the main thread has worked, in milliseconds; others on the machine don't count. */
-async function workOf(session: CDPSession): Promise<number> {
-  const { metrics } = await session.send("Performance.getMetrics");
-  return (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN) * 1000;
-}
-
-/** Waits until the page does nothing any more, and answers how long it has worked. */
-async function rest(session: CDPSession): Promise<number> {
-  for (let before = await workOf(session); ; ) {
-    await wait(1500);
-    const now = await workOf(session);
-    if (now - before < 15) return now;
-    before = now;
-  }
-}
 
 type Writer = { timelineId: string; userId: string };
 
