@@ -49,9 +49,9 @@ test("reload of the app", async ({ browser }) => {
   const [times, work]: [number[], number[]] = [[], []];
   for (let run = 0; run < RUNS; run++) {
     await page.reload();
-    await expect(chat).toBeVisible({ timeout: 60_000 });
-    // Counted from the reload on.
+    // Counted from the reload on. Nobody looks for anything meanwhile: that would cost the page more.
     work.push(await rest(session));
+    await expect(chat).toBeVisible();
     times.push(await page.evaluate(() => busyUntil));
   }
   report("offline reload of 5,000 chats until the app rests", "ms", times);
