@@ -1,6 +1,5 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { ArrowLeft, EllipsisVertical, PanelRight, Search } from "lucide-react";
-import { AnimatePresence, motion } from "motion/react";
 import type { ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { chatCallButtonSlot } from "@/shell/slots/chat-header";
@@ -12,6 +11,7 @@ import { ActionMenu } from "@/ui/menus/ActionMenu";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { VerifiedBadge } from "@/ui/peer/VerifiedBadge";
+import { SlidingStrip } from "@/widgets/header-strip/SlidingStrip";
 import { PinnedBar, type PinnedBarModel } from "./PinnedBar";
 import type { Subtitle } from "./subtitle";
 
@@ -139,25 +139,5 @@ function Actions({ chat, title, menuItems, ...props }: ChatHeaderProps) {
         />
       )}
     </>
-  );
-}
-
-const strip = { duration: 0.18 };
-
-/** Comes from under the row above it, and goes back there. */
-function SlidingStrip({ children }: { children: ReactNode }) {
-  return (
-    <AnimatePresence initial={false}>
-      {children && (
-        <motion.div
-          initial={{ opacity: 0, y: -8 }}
-          animate={{ opacity: 1, y: 0 }}
-          exit={{ opacity: 0, y: -8 }}
-          transition={strip}
-        >
-          {children}
-        </motion.div>
-      )}
-    </AnimatePresence>
   );
 }

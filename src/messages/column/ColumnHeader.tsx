@@ -16,6 +16,7 @@ import { Slot } from "@/shell/slots/slot";
 import { chatTitle, dmPeerId } from "@/text/chat-names";
 import { activeCustomStatus } from "@/text/presence";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { NowPlayingStrip } from "@/widgets/audio-player/NowPlayingStrip";
 import { ChatHeader } from "./ChatHeader";
 import { useSubtitle } from "./subtitle";
 import { useHeaderMenu } from "./use-header-menu";
@@ -69,6 +70,7 @@ export function ColumnHeader({ chat, target, jumpTo, selectMessages, selectionBa
         <>
           <Slot of={chatEventBannerSlot} chat={chat} />
           <Slot of={chatCallStripSlot} chat={chat} />
+          <NowPlayingStrip />
         </>
       }
     />

@@ -5,8 +5,10 @@ import { closeHub } from "@/shell/navigation/navigation-state";
 import { hubSlot } from "@/shell/slots/hub";
 import { Slot } from "@/shell/slots/slot";
 import { EmptyState } from "@/ui/controls/EmptyState";
+import { Island } from "@/ui/controls/Island";
 import { PageHeader } from "@/ui/overlays/PageHeader";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { NowPlayingStrip } from "@/widgets/audio-player/NowPlayingStrip";
 
 /** What stands in the main column while no chat does. */
 export function EmptyPane({ isHubOpen }: { isHubOpen: boolean }) {
@@ -21,6 +23,12 @@ function EmptyMiddle({ onBack }: { onBack?: () => void }) {
   return (
     <div className="grain flex flex-1 flex-col">
       {onBack && <PageHeader title={translate("common.appName")} onBack={onBack} />}
+      <Island
+        className="m-(--island-pad) not-has-[[data-slot=header-strip]]:hidden"
+        innerClassName="p-0 [&_[data-slot=header-strip]]:border-t-0"
+      >
+        <NowPlayingStrip />
+      </Island>
       <EmptyState
         className="m-auto"
         icon={<MessageCircle />}

@@ -1,12 +1,11 @@
-import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { useValue } from "@/lib/store/hooks";
 import type { WaveformBars } from "@/text/waveform";
 import { cn } from "@/ui/cn";
 import { themeChoice } from "@/ui/theme/theme";
 import { drawWaveformBars } from "./draw-waveform-bars";
+import { seekProps } from "./seek-props";
 import { focusRing } from "./styles";
-
-const keyStep = 0.05;
 
 type Props = {
   bars: WaveformBars;
@@ -31,32 +30,11 @@ export function Waveform({ bars, progress, onSeek, className, ...props }: Props)
     drawWaveformBars(canvas.current, bars.data, progress, look);
   }, [bars, progress, theme]);
 
-  const choose = (part: number) => onSeek?.(Math.min(1, Math.max(0, part)));
-  const press = (event: MouseEvent<HTMLElement>) => {
-    const box = event.currentTarget.getBoundingClientRect();
-    choose((event.clientX - box.left) / box.width);
-  };
-  const pressKey = (event: KeyboardEvent) => {
-    const steps: Record<string, number> = { ArrowLeft: -keyStep, ArrowRight: keyStep };
-    const step = steps[event.key];
-    if (step === undefined) return;
-    event.preventDefault();
-    choose(progress + step);
-  };
-
   return (
     <div
-      role="slider"
-      tabIndex={onSeek ? 0 : -1}
-      aria-disabled={!onSeek}
-      aria-valuemin={0}
-      aria-valuemax={100}
-      aria-valuenow={Math.round(progress * 100)}
-      aria-valuetext={`${Math.round(progress * 100)} %`}
+      {...seekProps({ progress, onSeek })}
       data-slot="waveform"
       className={cn("w-fit min-w-0 rounded-sm", onSeek && "cursor-pointer", focusRing, className)}
-      onClick={press}
-      onKeyDown={pressKey}
       {...props}
     >
       {/* In a narrow place the bars move closer together. */}
