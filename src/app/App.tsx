@@ -6,6 +6,7 @@ import { lazyPart } from "@/shell/lazy-part";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { ConfirmProvider } from "@/ui/overlays/ConfirmProvider";
 import { Toaster } from "@/ui/overlays/Toaster";
+import { MediaViewerHost } from "@/widgets/media-viewer/MediaViewerHost";
 import { UpdateDialogs } from "@/widgets/updates/UpdateDialogs";
 import { appRouter } from "./router";
 
@@ -25,6 +26,7 @@ export function App() {
         <UpdateDialogs />
         <ConfirmProvider>
           <RouterProvider router={appRouter} />
+          <MediaViewerHost />
           <Toaster
             position="top-center"
             closeButton

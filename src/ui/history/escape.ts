@@ -13,7 +13,6 @@ export const escapeLevels = {
   /** A field that uses Escape itself, such as one that is opened for a new item. */
   field: 6,
   popup: 50,
-  viewer: 115,
   recorder: 118,
   editor: 120,
 } as const;

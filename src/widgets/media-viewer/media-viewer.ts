@@ -1,0 +1,27 @@
+import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
+import { clientAtom } from "@/client/current-client";
+import { ValueStore } from "@/lib/store/value-store";
+import { openMediaViewer } from "@/shell/requests/media";
+
+export type MediaViewerContent = {
+  readonly isOpen: boolean;
+  readonly files: readonly MediaFile[];
+  /** The one that is shown first. */
+  readonly initialIndex: number;
+};
+
+/** What the one viewer of the page shows. After closing the files stay for as long as it fades. */
+export const mediaViewerStore = new ValueStore<MediaViewerContent>({
+  isOpen: false,
+  files: [],
+  initialIndex: 0,
+});
+
+export const closeMediaViewer = (): void =>
+  mediaViewerStore.set({ ...mediaViewerStore.get(), isOpen: false });
+
+openMediaViewer.take(({ files, initialIndex = 0 }) =>
+  mediaViewerStore.set({ isOpen: true, files, initialIndex }),
+);
+// Nobody sees what the one before them looked at.
+clientAtom.listen(closeMediaViewer);
