@@ -5,7 +5,7 @@ const entries = import.meta.glob<{ brings?: Brings }>(
   [
     "../{chats,calls,communities,settings}/**/entry.{ts,tsx}",
     // The other folders of these two are parts of an open chat and load with it.
-    "../messages/{column,panel}/entry.{ts,tsx}",
+    "../messages/{column,forward,panel}/entry.{ts,tsx}",
     "../composer/send/entry.{ts,tsx}",
     "../identity/screens/*/entry.{ts,tsx}",
   ],

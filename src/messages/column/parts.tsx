@@ -6,7 +6,7 @@ import { SelectionAccentFilter } from "../bubble/entry";
  * chat, not with the app, so they bring no work. Whoever adds one adds nothing here.
  */
 const entries = import.meta.glob<{ brings?: Brings }>(
-  ["../*/entry.{ts,tsx}", "!../{column,panel,list,bubble}/entry.{ts,tsx}"],
+  ["../*/entry.{ts,tsx}", "!../{bubble,column,forward,list,panel}/entry.{ts,tsx}"],
   { eager: true },
 );
 

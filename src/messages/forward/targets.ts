@@ -1,0 +1,45 @@
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import type { ClientStores } from "@/client/current-client";
+import type { ChatListRow } from "@/derived/chats/chat-list-row";
+import { chatPermissions } from "@/derived/chats/permissions";
+import { uuidToString } from "@/schema/ids";
+
+/** While nobody knows the roles of a chat, the service decides. */
+export function hasChatRight(
+  { id }: Chat,
+  right: ChatPermission,
+  { chatRoles }: Pick<ClientStores, "chatRoles">,
+): boolean {
+  const chatId = uuidToString(id);
+  if (chatId === null) return true;
+  const { isOwner, can } = chatPermissions(chatId).get();
+  return isOwner || !chatRoles.has(chatId) || can(right);
+}
+
+/** Everybody writes to groups and people; where they may not, the service says so. */
+export const canPostTo = (
+  { chat }: Pick<ChatListRow, "chat">,
+  stores: Pick<ClientStores, "chatRoles">,
+): boolean =>
+  chat.kind !== ChatKind.CHANNEL || hasChatRight(chat, ChatPermission.POST_MESSAGES, stores);
+
+/** The topics of a forum that the user can write to, by title. */
+export function forumTopicTargets(
+  forum: Chat,
+  stores: Pick<ClientStores, "chats" | "chatRoles">,
+): readonly Chat[] {
+  const forumId = uuidToString(forum.id);
+  const seesAll = hasChatRight(forum, ChatPermission.MANAGE_TOPICS, stores);
+  return [...stores.chats.values()]
+    .filter(
+      ({ kind, parentChatId, timelineId, isClosed, isHidden }) =>
+        kind === ChatKind.TOPIC &&
+        timelineId !== undefined &&
+        uuidToString(parentChatId) === forumId &&
+        (seesAll || !(isClosed || isHidden)),
+    )
+    .sort((a, b) => a.title.localeCompare(b.title));
+}
+
+export const titleMatches = (title: string, query: string): boolean =>
+  title.toLowerCase().includes(query.trim().toLowerCase());
