@@ -25,7 +25,8 @@ export function BubbleContent({ bubble, facts }: Props) {
   const { isOut, hasText, webPage, joinLink, isMediaOnly, hasReactions } = facts;
   const content = { row, album, target, isOut, hasText };
   const hasLinkCard = useValue(messageContent.joinLink.filling) !== null && joinLink !== null;
-  const showsText = hasText && !(facts.isLinkOnly && hasLinkCard);
+  const isCardAlone = facts.isLinkOnly && hasLinkCard;
+  const showsText = hasText && !isCardAlone;
   const hasReactionsRow = hasReactions && !isMediaOnly;
   const hasCard = hasLinkCard || webPage !== undefined;
   const meta = (overlay = false) => (
@@ -41,7 +42,7 @@ export function BubbleContent({ bubble, facts }: Props) {
       )}
       {hasLinkCard && joinLink && (
         <div className="bubble-block">
-          <Slot of={messageContent.joinLink} {...content} link={joinLink} />
+          <Slot of={messageContent.joinLink} {...content} link={joinLink} isAlone={isCardAlone} />
         </div>
       )}
       {webPage && (

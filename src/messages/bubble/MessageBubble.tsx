@@ -1,6 +1,6 @@
 import "./bubble.css";
 import { Check } from "lucide-react";
-import { memo, type ReactNode } from "react";
+import { type MouseEvent, memo, type ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { type MessageBubbleProps, messageContent } from "@/shell/slots/message-bubble";
 import { Slot } from "@/shell/slots/slot";
@@ -13,15 +13,21 @@ import { type BubbleFacts, useBubbleFacts } from "./facts";
 import { MessageMeta } from "./MessageMeta";
 import { SenderPicture } from "./SenderPicture";
 
+const controls = "a, button, input, video, [role=slider]";
+
 /** One message, with everything that belongs to it. */
 export const MessageBubble = memo(function MessageBubble(props: MessageBubbleProps) {
   const { row, target, isWide, isSelectionMode, isSelected, isFirstInGroup, isLastInGroup } = props;
   const facts = useBubbleFacts(props);
   const isRight = facts.isOut && !isWide;
   const isDeleted = row.message.isDeleted;
+  const hasControls = row.message.components.length > 0 && !isDeleted;
   const canReply = !isDeleted && !props.pinnedMode && !props.scheduledMode && !isSelectionMode;
 
-  const reply = () => {
+  const reply = ({ target, currentTarget }: MouseEvent) => {
+    const element = target as Element;
+    // Two quick presses on a button are its own, and so is what happens in a dialog of the message.
+    if (element.closest(controls) || !currentTarget.contains(element)) return;
     // A double click on words selects one of them.
     if (canReply && !getSelection()?.toString().trim()) props.onReply(row);
   };
@@ -35,6 +41,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
       data-active={flag(props.isActive)}
       data-selected={flag(isSelected)}
       data-selecting={flag(isSelectionMode)}
+      data-controls={flag(hasControls)}
       onDoubleClick={reply}
       onClick={isSelectionMode ? () => props.onToggleSelected(row) : undefined}
       className="message"
@@ -44,7 +51,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
       )}
       <div className="message-body">
         <Body bubble={props} facts={facts} />
-        {row.message.components.length > 0 && !isDeleted && (
+        {hasControls && (
           <Slot
             // An edited message begins with fresh controls.
             key={String(row.message.editedAtMs)}

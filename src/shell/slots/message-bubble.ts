@@ -69,8 +69,8 @@ export const messageContent = {
   poll: place(),
   todo: place(),
   event: place<{ readonly action: MessageAction_EventCreated }>(),
-  /** A card under the words. It takes their place when they are nothing but the link. */
-  joinLink: place<{ readonly link: JoinLinkTarget }>(),
+  /** A card under the words. It takes their place, `isAlone`, when they are nothing but the link. */
+  joinLink: place<{ readonly link: JoinLinkTarget; readonly isAlone: boolean }>(),
   webPage: place<{ readonly page: WebPage }>(),
   /** Rows of buttons and choices, below the bubble and as wide. */
   botControls: place(),

@@ -1,4 +1,11 @@
-import type { FormattedText, Poll, Todo } from "@proto/ulmera/v1/domain/timeline_pb";
+import { create } from "@bufbuild/protobuf";
+import {
+  type FormattedText,
+  type Poll,
+  type PollVote,
+  PollVoteSchema,
+  type Todo,
+} from "@proto/ulmera/v1/domain/timeline_pb";
 import { uuidFromString } from "@/schema/ids";
 import { updateWindow } from "../../world/appliers/messages";
 import { introduced } from "../answers";
@@ -19,6 +26,21 @@ export function pollsAndTodos({ world, rpc, run }: TimelineContext) {
     });
   }
 
+  /** Together with the answer: until the stream tells of it, a vote would look as if it was lost. */
+  function showVotes(timelineId: string, msgId: MsgId, optionIds: readonly number[]): void {
+    const selfId = world.selfId.get();
+    if (selfId === null) return;
+    const own = { msgId: toMsgId(msgId), userId: uuidFromString(selfId) };
+    updateWindow(world, timelineId, (window) => {
+      const others = [...window.myPollVotes].filter(([, vote]) => vote.msgId !== own.msgId);
+      const votes = optionIds.map((optionId): [string, PollVote] => [
+        `${own.msgId}:${optionId}`,
+        create(PollVoteSchema, { ...own, optionId }),
+      ]);
+      return { ...window, myPollVotes: new Map([...others, ...votes]) };
+    });
+  }
+
   function showTodo(timelineId: string, todo: Todo | undefined): void {
     if (!todo) return;
     updateWindow(world, timelineId, (window) => {
@@ -31,7 +53,9 @@ export function pollsAndTodos({ world, rpc, run }: TimelineContext) {
     votePoll: (timelineId: string, msgId: MsgId, optionIds: readonly number[]) =>
       run("votePoll", async (call) => {
         const request = { ...messageOf(timelineId, msgId), optionIds: [...optionIds] };
-        showPoll(timelineId, (await rpc.votePoll(request, call)).poll);
+        const { poll } = await rpc.votePoll(request, call);
+        showVotes(timelineId, msgId, optionIds);
+        showPoll(timelineId, poll);
       }),
 
     closePoll: (timelineId: string, msgId: MsgId) =>

@@ -1,0 +1,102 @@
+import {
+  ButtonStyle,
+  type Message_Component,
+  type Message_Component_Button,
+} from "@proto/ulmera/v1/domain/timeline_pb";
+import { ArrowUpRight } from "lucide-react";
+import { useRef, useState } from "react";
+import { ulmera } from "@/client/current-client";
+import type { MessageContentProps } from "@/shell/slots/message-bubble";
+import { httpUrlOrNull } from "@/text/share-links";
+import { cn } from "@/ui/cn";
+import { Spinner } from "@/ui/controls/Spinner";
+import { focusRing } from "@/ui/controls/styles";
+import { toastError } from "@/ui/overlays/toast-error";
+import { BOT_BUTTON_CLASS } from "@/widgets/bot-button";
+import { BotSelect } from "./BotSelect";
+
+/** What a bot lets people press and choose below its message. */
+export function BotComponents({ row, target }: MessageContentProps) {
+  const { pendingId, submit } = useInteractions(target.timelineId, row.msgId);
+  const [picked, setPicked] = useState<Readonly<Record<string, string>>>({});
+  const drawComponent = ({ id, kind }: Message_Component) => {
+    const state = { isDisabled: pendingId !== null, isPending: pendingId === id };
+    if (kind.case === "button") {
+      return <BotButton key={id} {...state} button={kind.value} onPress={() => submit(id)} />;
+    }
+    if (kind.case !== "select") return null;
+    const pick = (value: string) => {
+      setPicked((last) => ({ ...last, [id]: value }));
+      submit(id, value);
+    };
+    return <BotSelect key={id} {...state} {...kind.value} value={picked[id]} onPick={pick} />;
+  };
+  return (
+    <div className="mt-1 grid min-w-60 max-w-full gap-1 self-stretch [&>:last-child>:first-child]:rounded-bl-(--radius-bubble) [&>:last-child>:last-child]:rounded-br-(--radius-bubble)">
+      {row.message.components.map(({ components }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: rows have no names, and an edit begins anew
+        <div key={index} className="grid auto-cols-fr grid-flow-col gap-1">
+          {components.map(drawComponent)}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+/** Sends one choice at a time; what is pressed meanwhile doesn't count. */
+function useInteractions(timelineId: string, msgId: bigint) {
+  const [pendingId, setPendingId] = useState<string | null>(null);
+  const isBusy = useRef(false);
+  const submit = async (componentId: string, value?: string) => {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    setPendingId(componentId);
+    try {
+      await ulmera().timeline.submitInteraction({ timelineId, msgId, componentId, value });
+    } catch (error) {
+      toastError("ulmera.bots.interactionFailed", error);
+    }
+    isBusy.current = false;
+    setPendingId(null);
+  };
+  return { pendingId, submit: (id: string, value?: string) => void submit(id, value) };
+}
+
+const BUTTON_STYLE_CLASSES: Record<ButtonStyle, string> = {
+  [ButtonStyle.UNSPECIFIED]: "",
+  [ButtonStyle.SECONDARY]: "",
+  [ButtonStyle.PRIMARY]: "text-primary-text",
+  [ButtonStyle.DANGER]: "text-destructive-text",
+};
+
+type ButtonProps = {
+  button: Message_Component_Button;
+  isDisabled: boolean;
+  isPending: boolean;
+  onPress: () => void;
+};
+
+function BotButton({ button, isDisabled, isPending, onPress }: ButtonProps) {
+  const { label, url, style } = button;
+  const open = () => {
+    const address = httpUrlOrNull(url ?? "");
+    if (address) window.open(address, "_blank", "noopener,noreferrer");
+  };
+  return (
+    <button
+      type="button"
+      disabled={isDisabled && !url}
+      aria-busy={isPending || undefined}
+      onClick={url ? open : onPress}
+      className={cn(BOT_BUTTON_CLASS, BUTTON_STYLE_CLASSES[style], focusRing)}
+    >
+      {isPending ? <Spinner /> : <span className="truncate">{label}</span>}
+      {url && (
+        <ArrowUpRight
+          aria-hidden="true"
+          className="absolute top-1.25 right-1.25 size-3 stroke-2 opacity-60"
+        />
+      )}
+    </button>
+  );
+}
