@@ -45,7 +45,10 @@ export function MediaViewer({ open, onOpenChange }: Props) {
   return (
     <OverlayRoot open={open && file !== undefined} onOpenChange={onOpenChange}>
       <Primitive.Portal>
-        <OverlayBackdrop style={{ zIndex: level }} className="bg-overlay/80 backdrop-blur-md" />
+        <OverlayBackdrop
+          style={{ zIndex: level }}
+          className="bg-overlay sm:bg-overlay/80 sm:backdrop-blur-md"
+        />
         <Primitive.Content
           ref={setArea}
           data-slot="media-viewer"

@@ -1,0 +1,12 @@
+import { expect, test } from "vitest";
+import { type PictureView, wholePicture, zoomByWheel, zoomTo } from "./zoom";
+
+const moved = (zoom: number): PictureView => ({ zoom, pan: { x: 30, y: 5 } });
+
+test("zooming keeps between one and five, and a whole picture stands in the middle", () => {
+  expect(zoomTo(moved(2), 2.5)).toEqual(moved(2.5));
+  expect(zoomTo(moved(4.8), 5.3)).toEqual(moved(5));
+  expect(zoomTo(moved(1.5), 1)).toEqual(wholePicture);
+  expect(zoomByWheel(moved(2), 100)).toEqual(moved(1.7));
+  expect(zoomByWheel(wholePicture, 100)).toEqual(wholePicture);
+});
