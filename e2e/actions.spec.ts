@@ -1,0 +1,255 @@
+import { readFile } from "node:fs/promises";
+import { expect, type Page } from "@playwright/test";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { randomUuid, uuidFromString } from "../src/schema/ids";
+import { messageOf, openChatAs, phone } from "./testing/app-page";
+import { storeFile, storePhoto } from "./testing/stored-file";
+import { test } from "./testing/test";
+
+let service: TestService;
+let anna: TestUser;
+let boris: TestUser;
+let timelineId: Uuid;
+
+test.beforeEach(async () => {
+  service = await startTestService();
+  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
+  boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+  const { chat } = await service.as(boris).chat.createChat({
+    kind: ChatKind.GROUP,
+    title: "Hikes",
+    handle: "our_hikes",
+  });
+  timelineId = chat?.timelineId as Uuid;
+  await service.as(anna).chat.joinChat({ chatId: chat?.id });
+});
+test.afterEach(() => service.stop());
+
+type Extra = Partial<Pick<SendMessageRequest, "groupedId">> & {
+  files?: Awaited<ReturnType<typeof storeFile>>[];
+};
+
+/** Answers the message's id. */
+async function write(by: TestUser, text: string, extra: Extra = {}): Promise<bigint> {
+  const { message } = await service.as(by).timeline.sendMessage({
+    target: { to: { case: "timelineId", value: timelineId } },
+    randomId: uuidFromString(randomUuid()),
+    text: { text },
+    ...extra,
+  });
+  return message?.msgId ?? 0n;
+}
+
+async function writeAlbum(by: TestUser, text: string, count: number): Promise<bigint> {
+  const groupedId = uuidFromString(randomUuid());
+  let first = 0n;
+  for (let index = 0; index < count; index++) {
+    const photo = await storePhoto(service, by, { width: 300, height: 200 }, "teal");
+    const msgId = await write(by, index === 0 ? text : "", { groupedId, files: [photo] });
+    first ||= msgId;
+  }
+  return first;
+}
+
+const open = (browser: Parameters<typeof openChatAs>[0], user: TestUser, options = {}) =>
+  openChatAs(browser, service, user, "Hikes", options);
+const entry = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true });
+const pill = (page: Page, emoji: string) => page.locator(`[data-reaction="${emoji}"]`);
+const clipboard = (page: Page) => page.evaluate(() => navigator.clipboard.readText());
+
+test("people react to a message, and see who did and who has read it", async ({ browser }) => {
+  const msgId = await write(boris, "Tea at six?");
+  const [page, own] = await Promise.all([open(browser, anna), open(browser, boris)]);
+  await messageOf(page, msgId).getByText("Tea at six?").click({ button: "right" });
+  await page.getByRole("button", { name: "🔥" }).click();
+  await expect(page.getByRole("menu")).toHaveCount(0);
+  await expect(pill(own, "🔥")).toBeVisible();
+  await pill(own, "🔥").click();
+  await expect(pill(page, "🔥")).toHaveAccessibleName("🔥 2 reacted");
+
+  await own.bringToFront();
+  await pill(own, "🔥").click({ button: "right" });
+  // The latest first.
+  await expect(own.getByRole("dialog").getByRole("listitem")).toHaveText([/Boris/, /Anna/]);
+  await expect(own.getByRole("menu")).toHaveCount(0);
+  await own.keyboard.press("Escape");
+  await pill(own, "🔥").click();
+  await expect(pill(page, "🔥")).toHaveAccessibleName("🔥 1 reacted");
+
+  await page.bringToFront();
+  await expect(own.locator("[data-status=read]")).toHaveCount(1);
+  await own.bringToFront();
+  await messageOf(own, msgId).getByText("Tea at six?").click({ button: "right" });
+  await entry(own, "Seen by 1").click();
+  await expect(own.getByRole("dialog", { name: "Seen by 1" })).toContainText("Anna");
+});
+
+test("the keyboard goes from message to message, reacts and answers", async ({ browser }) => {
+  await write(boris, "One");
+  const second = await write(boris, "Two");
+  await write(boris, "Three");
+  const page = await open(browser, anna);
+  const composer = page.getByRole("textbox", { name: "Write a message" });
+  await expect(composer).toBeFocused();
+  await page.locator("[data-message-list]").focus();
+  for (const key of ["ArrowUp", "ArrowUp"]) await page.keyboard.press(key);
+  await expect(messageOf(page, second)).toBeFocused();
+  for (const key of ["Enter", "ArrowUp", "ArrowRight", "Enter"]) await page.keyboard.press(key);
+  await expect(messageOf(page, second).locator("[data-reaction]")).toContainText("👎");
+  await expect(messageOf(page, second)).toBeFocused();
+  for (const key of ["Enter", "Enter"]) await page.keyboard.press(key);
+  await expect(composer).toBeFocused();
+  await page.keyboard.type("To the second");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("button", { name: /Boris Two/ })).toBeVisible();
+});
+
+test("copies what was meant: the words, those that are selected, or a mention", async ({
+  browser,
+}) => {
+  const invitation = `Come to ${service.url}call/abcdefghijk at six`;
+  const msgId = await write(boris, invitation);
+  const page = await open(browser, anna, { permissions: ["clipboard-read", "clipboard-write"] });
+  const words = messageOf(page, msgId).getByText("Come to");
+  await words.click({ button: "right", position: { x: 5, y: 5 } });
+  await entry(page, "Copy text").click();
+  await expect.poll(() => clipboard(page)).toBe(invitation);
+  await words.dblclick({ position: { x: 5, y: 5 } });
+  await words.click({ button: "right", position: { x: 5, y: 5 } });
+  await entry(page, "Copy selected").click();
+  await expect.poll(() => clipboard(page)).toBe("Come");
+  await words.click({ button: "right", position: { x: 5, y: 5 } });
+  await entry(page, "Quote reply").click();
+  await expect(page.locator("[data-slot=composer]")).toContainText("Come");
+});
+
+test("an album is selected, forwarded and deleted as a whole", async ({ browser }) => {
+  const before = await write(boris, "Look");
+  const first = await writeAlbum(boris, "Three evenings", 3);
+  const [page, own] = await Promise.all([open(browser, anna), open(browser, boris)]);
+  const album = messageOf(own, first);
+  const photos = album.locator("[data-slot=album] [data-media]");
+  await expect(photos).toHaveCount(3);
+
+  const from = await album.boundingBox();
+  const to = await messageOf(own, before).boundingBox();
+  if (!from || !to) throw new Error("The messages aren't there.");
+  await own.mouse.move(from.x + from.width - 10, from.y + from.height / 2);
+  await own.mouse.down();
+  await own.mouse.move(to.x + to.width - 10, to.y + to.height / 2, { steps: 5 });
+  await own.mouse.up();
+  await expect(own.getByText("4 selected")).toBeVisible();
+  await photos.last().click({ force: true });
+  await expect(own.getByText("1 selected")).toBeVisible();
+  await own.keyboard.press("Escape");
+
+  await photos.last().click({ button: "right" });
+  await entry(own, "Delete").click();
+  const question = own.getByRole("dialog", { name: "Delete 3 messages?" });
+  await question.getByRole("button", { name: "Delete" }).click();
+  await expect(messageOf(page, first)).toHaveCount(0);
+  await expect(page.locator("[data-slot=album]")).toHaveCount(0);
+  await expect(messageOf(page, before)).toBeVisible();
+});
+
+test("a finger that rests on a message opens its menu as a sheet", async ({ browser }) => {
+  const msgId = await write(boris, "Shall we walk?");
+  await service.as(boris).timeline.setReactions({ timelineId, msgId, emojis: ["🎉"] });
+  const page = await open(browser, anna, phone);
+  const touch = await page.context().newCDPSession(page);
+  const rest = async (target: ReturnType<typeof pill>) => {
+    const box = await target.boundingBox();
+    const touchPoints = [{ x: (box?.x ?? 0) + 10, y: (box?.y ?? 0) + 10 }];
+    await touch.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+    await page.waitForTimeout(700);
+    await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  };
+  await rest(messageOf(page, msgId).getByText("Shall we walk?"));
+  await page.getByRole("dialog").getByRole("button", { name: "❤️" }).tap();
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await expect(pill(page, "❤️")).toHaveAttribute("aria-pressed", "true");
+  await rest(pill(page, "🎉"));
+  await expect(page.getByRole("dialog", { name: "1 reacted" })).toContainText("Boris");
+});
+
+test("two hundred pictures on a slow line move nothing that is on screen", async ({ browser }) => {
+  const shapes = [
+    { width: 900, height: 1600 },
+    { width: 1600, height: 900 },
+    { width: 60, height: 60 },
+    { width: 301, height: 1207 },
+  ];
+  // No two are alike: each has to be fetched.
+  const photos = await Promise.all(
+    Array.from({ length: 200 }, (_, index) => {
+      const shape = shapes[index % shapes.length] ?? { width: 1, height: 1 };
+      return storePhoto(service, boris, shape, `hsl(${index}, 60%, 50%)`);
+    }),
+  );
+  let first = 0n;
+  for (const [index, photo] of photos.entries()) {
+    const msgId = await write(boris, index % 7 ? "" : `Picture ${index}`, { files: [photo] });
+    first ||= msgId;
+  }
+  service.media({ slow: 150 });
+  const page = await open(browser, anna);
+  await page.evaluate(() => {
+    const heights = new Map<Element, number>();
+    const moved: string[] = [];
+    const observer = new ResizeObserver((entries) => {
+      for (const { target } of entries) {
+        const height = target.getBoundingClientRect().height;
+        const before = heights.get(target);
+        if (before !== undefined && target.isConnected && Math.abs(before - height) > 0.5) {
+          moved.push(`${before} → ${height}`);
+        }
+        heights.set(target, height);
+      }
+    });
+    const follow = () => {
+      for (const picture of document.querySelectorAll("[data-media]")) observer.observe(picture);
+    };
+    follow();
+    new MutationObserver(follow).observe(document.body, { childList: true, subtree: true });
+    Object.assign(window, { moved });
+  });
+  await page.mouse.move(800, 400);
+  await expect(async () => {
+    await page.mouse.wheel(0, -900);
+    await page.waitForTimeout(50);
+    await expect(messageOf(page, first)).toBeInViewport({ timeout: 10 });
+  }).toPass({ intervals: [0], timeout: 45_000 });
+  await expect(messageOf(page, first).locator("img").last()).toHaveCSS("opacity", "1");
+  expect(await page.evaluate(() => (window as unknown as { moved: string[] }).moved)).toEqual([]);
+});
+
+test("a round video is heard once when it is pressed, and falls silent out of sight", async ({
+  browser,
+}) => {
+  const film = new URL("../service/seed/films/round-hello.webm", import.meta.url);
+  const note = await storeFile(service, boris, Buffer.from(await readFile(film)), {
+    fileName: "note.webm",
+    mime: "video/webm",
+    image: { width: 384, height: 384 },
+    video: { durationSeconds: 4, isRound: true },
+  });
+  for (let index = 0; index < 30; index++) await write(anna, `Line ${index}`);
+  await write(boris, "", { files: [note] });
+  const page = await open(browser, anna);
+  const button = page.getByRole("button", { name: "Video message", exact: true });
+  const video = button.locator("video");
+  const state = () =>
+    video.evaluate(({ muted, paused, loop }: HTMLVideoElement) => ({ muted, paused, loop }));
+  await expect.poll(state).toEqual({ muted: true, paused: false, loop: true });
+  await button.click();
+  await expect.poll(state).toEqual({ muted: false, paused: false, loop: false });
+  const ring = button.locator("circle");
+  const left = () => ring.evaluate((circle) => Number.parseFloat(circle.style.strokeDashoffset));
+  await expect.poll(left).toBeLessThan(250);
+  await page.mouse.move(800, 400);
+  await page.mouse.wheel(0, -900);
+  await expect.poll(state).toEqual({ muted: true, paused: true, loop: true });
+});
