@@ -2,10 +2,16 @@ import { Suspense } from "react";
 import { useValue } from "@/lib/store/hooks";
 import { ValueStore } from "@/lib/store/value-store";
 import type { Brings } from "@/shell/brings";
-import { lazyDialog } from "@/shell/lazy-part";
+import { lazyDialog, lazyPart } from "@/shell/lazy-part";
 import { createTopic } from "@/shell/requests/chats";
 
-export { ForumTopicList } from "./ForumTopicList";
+const LoadedList = lazyPart(async () => (await import("./ForumTopicList")).ForumTopicList);
+
+export const ForumTopicList = ({ forumId }: { forumId: string }) => (
+  <Suspense>
+    <LoadedList forumId={forumId} />
+  </Suspense>
+);
 
 const CreateTopicDialog = lazyDialog(
   async () => (await import("./CreateTopicDialog")).CreateTopicDialog,

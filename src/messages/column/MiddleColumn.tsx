@@ -8,7 +8,7 @@ import { selectChat } from "@/shell/navigation/select-chat";
 import { chatRefOf } from "@/text/chat-names";
 import { SyncPhase } from "@/wire/phases";
 import { EmptyPane } from "./EmptyPane";
-import { ChatColumn, PersonPeekView } from "./loaded-parts";
+import { ChatColumn, ForumPeekView, PersonPeekView } from "./loaded-parts";
 
 /** What the user has opened: a chat, a person, the first page, or nothing. */
 export function MiddleColumn() {
@@ -44,7 +44,10 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
     if (!chat && isLive) selectChat(null);
   }, [chat, isLive]);
 
-  // A forum's topics are chosen in the list beside.
-  if (!chat || !target || chat.kind === ChatKind.FORUM) return <EmptyPane isHubOpen={isHubOpen} />;
+  if (!chat || !target) return <EmptyPane isHubOpen={isHubOpen} />;
+  if (chat.kind === ChatKind.FORUM) {
+    // The topics of the user's own are chosen in the list beside.
+    return isOwn ? <EmptyPane isHubOpen={isHubOpen} /> : <ForumPeekView chat={chat} />;
+  }
   return <ChatColumn target={target} chat={chat} isPeek={!isOwn} />;
 });

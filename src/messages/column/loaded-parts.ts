@@ -8,6 +8,7 @@ export const ChatColumn = lazyPart(async () => (await loadColumn()).ChatColumn);
 export const PersonPeekView = lazyPart(
   async () => (await import("./PersonPeekView")).PersonPeekView,
 );
+export const ForumPeekView = lazyPart(async () => (await import("./ForumPeekView")).ForumPeekView);
 
 /** Loads it while the user looks at the list, before they open a chat. */
 export const prepareColumn: ClientWork = () => {
