@@ -4,17 +4,18 @@ import { selectFolder } from "@/shell/navigation/navigation-state";
 import { cn } from "@/ui/cn";
 import { CountBadge } from "@/ui/controls/Badge";
 import { focusRing } from "@/ui/controls/styles";
+import { moveTabFocus } from "@/ui/controls/TabStrip";
 import { type FolderTabsProps, systemFolderIcons } from "./FolderStrip";
 
 /** The folders under one another, beside the list. */
-export function FolderRail({ tabs, activeId, onKeyDown }: FolderTabsProps) {
+export function FolderRail({ tabs, activeId }: FolderTabsProps) {
   const translate = useTranslate();
   return (
     <div
       role="tablist"
       aria-orientation="vertical"
       aria-label={translate("ulmera.left.chatFolders.label")}
-      onKeyDown={onKeyDown}
+      onKeyDown={moveTabFocus}
       className="flex w-18 shrink-0 flex-col overflow-y-auto px-1 py-0.5 [scrollbar-width:none]"
     >
       {tabs.map(({ id, title, emoji, unreadCount }) => {

@@ -1,5 +1,5 @@
 import { motion } from "motion/react";
-import { type KeyboardEvent, useEffect } from "react";
+import { useEffect } from "react";
 import { ulmera } from "@/client/current-client";
 import { CONTACTS_FOLDER_ID } from "@/derived/chats/chat-list-row";
 import { folderUiPrefs } from "@/derived/chats/folder-prefs";
@@ -12,25 +12,6 @@ import { ContactsList } from "../people/entry";
 import { FolderRail } from "./FolderRail";
 import { FolderStrip } from "./FolderStrip";
 import { useFolderKeys } from "./use-folder-keys";
-
-const steps: Partial<Record<string, number>> = {
-  ArrowRight: 1,
-  ArrowDown: 1,
-  ArrowLeft: -1,
-  ArrowUp: -1,
-};
-
-/** Arrows lead from tab to tab, and round at the ends. */
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const step = steps[event.key];
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>("[role='tab']")];
-  const index = tabs.indexOf(document.activeElement as HTMLElement);
-  const isAlong = event.key.endsWith("Down") || event.key.endsWith("Up");
-  const isRail = event.currentTarget.getAttribute("aria-orientation") === "vertical";
-  if (!step || index < 0 || isAlong !== isRail) return;
-  event.preventDefault();
-  tabs.at((index + step) % tabs.length)?.focus();
-}
 
 /** The folders of the chat list, with what is in the one that the user has turned to. */
 export function FolderTabs({ isMinimized }: { isMinimized: boolean }) {
@@ -49,7 +30,7 @@ export function FolderTabs({ isMinimized }: { isMinimized: boolean }) {
   const folderId = isGone ? null : activeId;
   return (
     <div className={cn("flex min-h-0 flex-1", !isAtLeft && "flex-col")}>
-      {areTabsShown && <Tabs tabs={tabs} activeId={folderId} onKeyDown={moveFocus} />}
+      {areTabsShown && <Tabs tabs={tabs} activeId={folderId} />}
       {/* Made anew for each folder: its list begins at the top. */}
       <motion.div
         key={folderId}
