@@ -2,10 +2,15 @@ import { type PointerEvent, type RefObject, useRef } from "react";
 import { cn } from "@/ui/cn";
 
 type Props = {
-  /** The element that the edge belongs to. It gets its width directly: nothing is drawn anew. */
+  /** The element that the edge belongs to. */
   target: RefObject<HTMLElement | null>;
   side: "left" | "right";
   clamp: (px: number) => number;
+  /**
+   * Called with every width on the way, once a frame, for whoever sets it. Without this the element
+   * gets them directly, and nothing is drawn anew.
+   */
+  onResizing?: (px: number) => void;
   /** Called with the width that the user has let go. */
   onResized: (px: number) => void;
 };
@@ -13,7 +18,7 @@ type Props = {
 type Drag = { startX: number; startWidth: number; width: number; frame: number };
 
 /** An edge that a column is made wider and narrower by. */
-export function ResizeEdge({ target, side, clamp, onResized }: Props) {
+export function ResizeEdge({ target, side, clamp, onResizing, onResized }: Props) {
   const drag = useRef<Drag | null>(null);
   const begin = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || !target.current) return;
@@ -30,7 +35,8 @@ export function ResizeEdge({ target, side, clamp, onResized }: Props) {
     current.width = clamp(current.startWidth + travelled);
     current.frame ||= requestAnimationFrame(() => {
       current.frame = 0;
-      if (target.current) target.current.style.width = `${current.width}px`;
+      if (onResizing) onResizing(current.width);
+      else if (target.current) target.current.style.width = `${current.width}px`;
     });
   };
   const end = () => {
@@ -39,18 +45,18 @@ export function ResizeEdge({ target, side, clamp, onResized }: Props) {
     cancelAnimationFrame(current.frame);
     drag.current = null;
     const width = Math.round(current.width);
-    target.current.style.width = `${width}px`;
+    if (!onResizing) target.current.style.width = `${width}px`;
     onResized(width);
   };
   return (
-    <div
-      aria-hidden="true"
+    <hr
+      aria-orientation="vertical"
       onPointerDown={begin}
       onPointerMove={move}
       onPointerUp={end}
       onPointerCancel={end}
       className={cn(
-        "absolute inset-y-0 z-(--level-float) w-1.5 cursor-col-resize touch-none transition-colors duration-150 hover:bg-tint-pressed",
+        "absolute inset-y-0 z-(--level-float) m-0 h-auto w-1.5 border-0 cursor-col-resize touch-none transition-colors duration-150 hover:bg-tint-pressed",
         side === "right" ? "right-0" : "left-0",
       )}
     />

@@ -1,5 +1,6 @@
 import { create } from "@bufbuild/protobuf";
 import { ChatParticipantSchema, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
+import { ListParticipantsResponseSchema } from "@proto/ulmera/v1/rpc/chat_pb";
 import { expect, test } from "vitest";
 import { TestClient } from "@/shell/testing/test-client";
 import { ensureParticipantsLoaded } from "./participants";
@@ -11,6 +12,7 @@ test("members are listed once for each time in a chat, whatever messages brought
     stores.participants.setKey("hikes", [create(ChatParticipantSchema)]);
   };
   join();
+  chats.listParticipants.mockResolvedValue(create(ListParticipantsResponseSchema));
   chats.listParticipants.mockRejectedValueOnce(new Error("connection lost"));
   for (const _ of ["in vain", "listed", "known"])
     await ensureParticipantsLoaded(asClient(), "hikes");

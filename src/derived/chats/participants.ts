@@ -1,40 +1,66 @@
 import type { UlmeraClient } from "@/client/current-client";
+import { TableStore } from "@/lib/store/table-store";
+import { perClient } from "../per-client";
 
-const firstMembers = 100;
+const pageSize = 100;
 
-/** By client, since what one user has loaded says nothing about the next. */
-const listedChats = new WeakMap<UlmeraClient, Set<string>>();
-
-/** The chats whose first members this client has asked for since it belongs to them. */
-function listedBy(client: UlmeraClient): Set<string> {
-  const known = listedChats.get(client);
-  if (known) return known;
-  const listed = new Set<string>();
-  listedChats.set(client, listed);
-  const { chats } = client.stores;
-  chats.listen((chatId) => {
-    if (chatId === undefined) listed.clear();
-    else if (!chats.has(chatId)) listed.delete(chatId);
-  });
-  return listed;
-}
+/** What is known of the members that aren't loaded yet. */
+export type MemberPages = {
+  /** Asks for the next page; null when there is none. */
+  readonly cursor: Uint8Array | null;
+  readonly loading: boolean;
+  /** The last page didn't come. It can be asked for again, but not by itself. */
+  readonly hasFailed?: boolean;
+};
 
 /**
- * Loads the first members of a chat, once. Rows that are there already say nothing: those who wrote
- * the last messages come with them.
+ * By chat whose members were asked for since it belongs to the user. Rows that are there already say
+ * nothing: those who wrote the last messages come with them.
  */
+export const memberPages = perClient(({ chats }) => {
+  const pages = new TableStore<MemberPages>();
+  chats.listen((chatId) => {
+    if (chatId === undefined) pages.clear();
+    else if (!chats.has(chatId)) pages.delKey(chatId);
+  });
+  return pages;
+});
+
+async function loadPage(client: UlmeraClient, chatId: string, cursor?: Uint8Array): Promise<void> {
+  const pages = memberPages(client);
+  const before = pages.get(chatId);
+  const asked: MemberPages = { cursor: cursor ?? null, loading: true };
+  pages.setKey(chatId, asked);
+  const finish = (now: MemberPages | undefined) => {
+    // The chat was left meanwhile, or its list begun anew.
+    if (pages.get(chatId) !== asked) return;
+    if (now) pages.setKey(chatId, now);
+    else pages.delKey(chatId);
+  };
+  try {
+    const { page } = await client.chats.listParticipants(chatId, cursor, pageSize);
+    finish({ cursor: page?.nextCursor.length ? page.nextCursor : null, loading: false });
+  } catch (error) {
+    // Whoever needs them next asks again.
+    finish(before && { cursor: before.cursor, loading: false, hasFailed: true });
+    throw error;
+  }
+}
+
+/** Loads the first members of a chat, once. */
 export async function ensureParticipantsLoaded(
   client: UlmeraClient,
   chatId: string,
-  limit = firstMembers,
 ): Promise<void> {
-  const listed = listedBy(client);
-  if (listed.has(chatId)) return;
-  listed.add(chatId);
-  try {
-    await client.chats.listParticipants(chatId, undefined, limit);
-  } catch {
-    // Whoever needs them next asks again.
-    listed.delete(chatId);
-  }
+  if (!memberPages(client).has(chatId)) await loadPage(client, chatId).catch(() => {});
+}
+
+/** Begins the list of members anew. */
+export const reloadParticipants = (client: UlmeraClient, chatId: string): Promise<void> =>
+  loadPage(client, chatId);
+
+/** Loads the next members, if there are more and none are on their way. */
+export async function loadMoreParticipants(client: UlmeraClient, chatId: string): Promise<void> {
+  const { cursor, loading } = memberPages(client).get(chatId) ?? {};
+  if (cursor && !loading) await loadPage(client, chatId, cursor);
 }

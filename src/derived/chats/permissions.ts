@@ -9,6 +9,7 @@ import { derived } from "@/lib/store/derived";
 import { useValue } from "@/lib/store/hooks";
 import type { Readable } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
+import type { Maybe } from "@/text/records";
 import { derivedByKey, perClient } from "../per-client";
 import { rolesByIds } from "./roles";
 
@@ -65,11 +66,11 @@ export const isAdminLike = (rights: ReadonlySet<ChatPermission>, isOwner = false
   isOwner || ADMIN_LIKE_PERMISSIONS.some((right) => rights.has(right));
 
 /** The chat whose owner, roles and members count: for a topic its forum. */
-const ruledBy = (chat: Chat | undefined): string | null =>
-  chat?.kind === ChatKind.TOPIC ? uuidToString(chat.parentChatId) : null;
+export const communityIdOf = (chat: Maybe<Chat>): string | null =>
+  uuidToString(chat?.kind === ChatKind.TOPIC ? chat.parentChatId : chat?.id);
 
 function permissionsIn(chatId: string, stores: ClientStores): ChatPermissions {
-  const ruledId = ruledBy(stores.chats.get(chatId)) ?? chatId;
+  const ruledId = communityIdOf(stores.chats.get(chatId)) ?? chatId;
   const roles = stores.chatRoles.get(ruledId) ?? [];
   const myRoleIds = (stores.chatMe.get(ruledId)?.roleIds ?? []).flatMap(
     (roleId) => uuidToString(roleId) ?? [],
