@@ -4,6 +4,7 @@ import { useValue } from "@/lib/store/hooks";
 import { MiddleColumn } from "@/messages/entry";
 import { closeHub, closeSearch, navigationState } from "@/shell/navigation/navigation-state";
 import { closeUserPeek, userPeek } from "@/shell/navigation/peeks";
+import { rightPanel } from "@/shell/navigation/right-panel";
 import { selectChat } from "@/shell/navigation/select-chat";
 import type { AppRouter } from "@/shell/routes/app-route";
 import { useRouterSync } from "@/shell/routes/use-router-sync";
@@ -42,6 +43,7 @@ export function AppShell({ router }: { router: AppRouter }) {
   const { isCompact, isSearchAbove, isSlidIn } = useMainPanel();
   const left = useRef<HTMLDivElement>(null);
   const main = useRef<HTMLElement>(null);
+  const hasPanel = useValue(rightPanel) !== null;
   useRouterSync(router);
   useHistoryLayer(isSearchAbove, closeSearch);
   useSwipeBack({ enabled: isSlidIn, panelRef: main, underlayRef: left, onBack: goBack });
@@ -69,9 +71,10 @@ export function AppShell({ router }: { router: AppRouter }) {
         </div>
         <main
           ref={main}
-          inert={isCompact && !isSlidIn}
+          // On a phone the panel of a chat lies over it.
+          inert={isCompact && (!isSlidIn || hasPanel)}
           className={cn(
-            "flex min-h-0 min-w-0 flex-1 bg-background",
+            "relative flex min-h-0 min-w-0 flex-1 bg-background",
             isCompact
               ? ["absolute inset-0 z-(--level-strip)", slides]
               : "pt-[calc(var(--titlebar-h)+var(--island-pad))] pr-(--island-pad) pb-(--island-pad)",

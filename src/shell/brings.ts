@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import type { ClientWork } from "@/client/work/client-work";
 import type { Unsubscribe } from "@/lib/store/value-store";
-import { type PanelLoader, panelLoaders } from "./panel-loaders";
+import { addInfoTab, type InfoTab } from "./info-tabs";
 import { type AddressDialog, registerAddressDialog } from "./routes/address-dialogs";
 import { addSettingsPage, type SettingsPage } from "./settings-pages";
 
@@ -16,8 +16,8 @@ export type Brings = {
   /** Dialogs that live in the address. */
   readonly dialogs?: readonly AddressDialog[];
   readonly settingsPages?: readonly SettingsPage[];
-  /** By tab of the info panel beside a chat: loads what it shows. */
-  readonly panelLoaders?: Readonly<Record<string, PanelLoader>>;
+  /** Tabs of what belongs to a chat, in the panel beside it. */
+  readonly infoTabs?: readonly InfoTab[];
   /** Fills slots and takes requests: `() => hubSlot.fill(Hub)`, `() => openForward.take(ask)`. */
   readonly offers?: readonly (() => Unsubscribe)[];
 };
@@ -27,6 +27,6 @@ export function introduce(brings: Brings): void {
   const { dialogs = [], settingsPages = [], offers = [] } = brings;
   for (const dialog of dialogs) registerAddressDialog(dialog);
   for (const page of settingsPages) addSettingsPage(page);
-  for (const [tab, load] of Object.entries(brings.panelLoaders ?? {})) panelLoaders.set(tab, load);
+  for (const tab of brings.infoTabs ?? []) addInfoTab(tab);
   for (const offer of offers) offer();
 }

@@ -23,6 +23,13 @@ const formatters = perLanguage((language) => {
     seenTime: formatter({ hour: "numeric", minute: "2-digit" }),
     seenDate: formatter({ day: "numeric", month: "short", year: "numeric" }),
     dateTime: formatter({ dateStyle: "medium", timeStyle: "short" }),
+    shortDateTime: formatter({
+      day: "numeric",
+      month: "short",
+      hour: "2-digit",
+      minute: "2-digit",
+    }),
+    month: formatter({ month: "long", year: "numeric" }),
     longDateTime: formatter({ dateStyle: "long", timeStyle: "short" }),
   };
 });
@@ -79,6 +86,14 @@ export const formatDateTime = (ms: Maybe<Milliseconds>): string =>
 /** The same with the month in letters, for what must not be misread. */
 export const formatLongDateTime = (ms: Maybe<Milliseconds>): string =>
   ms ? formatters().longDateTime.format(Number(ms)) : "";
+
+/** The same in a few letters, for lists: "8 May, 14:12". */
+export const formatShortDateTime = (ms: Maybe<Milliseconds>): string =>
+  ms ? formatters().shortDateTime.format(Number(ms)) : "";
+
+/** "May 2025", over what is from then; empty when there is no time. */
+export const monthLabel = (ms: Maybe<Milliseconds>): string =>
+  ms ? formatters().month.format(Number(ms)) : "";
 
 export function messageTimeLabel(message: Message): string {
   return message.createdAtMs ? formatTimeOfDay(message.createdAtMs) : "";

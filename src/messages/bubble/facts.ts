@@ -79,7 +79,8 @@ function factsOf({ row, album, target, isFirstInGroup }: Options): BubbleFacts {
   const client = ulmera();
   const { message, sender, senderId, isOwn, reactions } = row;
   const chat = shownChat(target.chatId);
-  const isChannel = chat?.kind === ChatKind.CHANNEL;
+  // Comments on a post are their writers' own.
+  const isChannel = chat?.kind === ChatKind.CHANNEL && message.threadRootMsgId === undefined;
   const isGroupLike = chat?.kind !== ChatKind.DIRECT && chat?.kind !== ChatKind.SAVED;
   const isOut = isOwn && !isChannel;
   const senderName = isChannel ? chat.title : senderDisplayName(sender);

@@ -13,6 +13,7 @@ import { useTaken } from "@/shell/requests/request";
 import { dmPeerId } from "@/text/chat-names";
 import { cn } from "@/ui/cn";
 import { useEscape } from "@/ui/history/escape";
+import { useMessageActions, useWriting } from "../list/entry";
 import { BottomArea } from "./BottomArea";
 import { ColumnHeader } from "./ColumnHeader";
 import { ColumnMessages } from "./ColumnMessages";
@@ -22,10 +23,8 @@ import { PartMounts } from "./parts";
 import { SelectionBar } from "./SelectionBar";
 import { useHistory } from "./use-history";
 import { useJumps } from "./use-jumps";
-import { useMessageActions } from "./use-message-actions";
 import { useSearchKey } from "./use-search-key";
 import { useSelection } from "./use-selection";
-import { useWriting } from "./use-writing";
 
 export type ChatColumnProps = {
   target: ComposerTarget;

@@ -5,10 +5,9 @@ import type { ComposerTarget } from "@/derived/messages/composer-target";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { timelineRows } from "@/derived/messages/timeline-rows";
 import { useRow } from "@/lib/store/hooks";
-import { type FloatingEnds, MessageList } from "../list/entry";
+import { type FloatingEnds, type MessageActions, MessageList } from "../list/entry";
 import { type History, useHistoryState } from "./use-history";
 import type { Jumps } from "./use-jumps";
-import type { MessageActions } from "./use-message-actions";
 import type { Selection } from "./use-selection";
 
 type Props = Jumps & {

@@ -78,9 +78,10 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
   const { target, isLoading, isSearching = false, hasOlder, hasNewer, activeMessageId } = props;
   const { jumpNonce = 0, selectedMessageIds } = props;
   const { timelineId, threadRootMsgId } = target;
-  const key = listKey(target);
+  // Rows of their own have another place than those of the timeline.
+  const key = props.rows ? null : listKey(target);
   const [place] = useState(() => new ListPlace());
-  const [saved] = useState(() => savedScrollPosition(key));
+  const [saved] = useState(() => (key === null ? undefined : savedScrollPosition(key)));
   const container = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const rowsElement = useRef<HTMLDivElement>(null);
@@ -88,7 +89,9 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
   const [spaces] = useState(makeSpaces);
 
   const ownRows = useTimelineRows(ulmera(), props.rows ? null : timelineId, threadRootMsgId);
-  const isBroadcast = useShownChat(target.chatId)?.kind === ChatKind.CHANNEL;
+  const isChannel = useShownChat(target.chatId)?.kind === ChatKind.CHANNEL;
+  // In a thread everybody answers for themselves.
+  const isBroadcast = isChannel && threadRootMsgId === undefined;
   const [readAtOpening, setReadAtOpening] = useReadAtOpening(props.lastReadMsgId, place);
   const [shown, setShown] = useShownItems(props.rows ?? ownRows, {
     lastReadMsgId: readAtOpening,
@@ -116,7 +119,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
     const detach = place.attach(elements as Parameters<ListPlace["attach"]>[0]);
     return () => {
       // Here the rows are still on the page.
-      if (place.hasStood) saveScrollPosition(key, place.position);
+      if (place.hasStood && key !== null) saveScrollPosition(key, place.position);
       detach();
     };
   }, [place, key, spaces]);
@@ -160,7 +163,8 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
   return (
     <div className={cn("relative min-h-0 flex-1", props.className)}>
       <MessageArea ref={container} {...{ place, items, view, selectedMessageIds }}>
-        <div ref={content} className="flex min-h-full flex-col justify-end">
+        {/* A chat stands on its newest message; a chosen few begin at the top. */}
+        <div ref={content} className={cn("flex min-h-full flex-col", !props.rows && "justify-end")}>
           <div ref={spaces.top[0]} />
           <div ref={topEdge} className="h-px [overflow-anchor:none]" />
           {items.length === 0 ? (
@@ -183,7 +187,13 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
                     selectedMessageIds.size > 0 && selectedMessageIds.has(String(rows[0]?.msgId))
                   }
                   unreadMsgId={isUnread ? last.msgId : undefined}
-                  isPost={isBroadcast && item.kind === "message" && item.row.msgId > 0n}
+                  isPost={
+                    // What is sent later has numbers that aren't ids.
+                    isBroadcast &&
+                    !props.scheduledMode &&
+                    item.kind === "message" &&
+                    item.row.msgId > 0n
+                  }
                 />
               );
             })}

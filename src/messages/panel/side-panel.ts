@@ -1,16 +1,16 @@
-import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ClientWork } from "@/client/work/client-work";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { ensureParticipantsLoaded } from "@/derived/chats/participants";
+import { sharedContentStore } from "@/derived/messages/shared-content";
+import { threadListStore } from "@/derived/messages/thread-list";
 import { uuidToString } from "@/schema/ids";
+import { infoTabs } from "@/shell/info-tabs";
 import { peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";
+import { shownChat } from "@/shell/navigation/peeks";
 import { type RightPanel, rightPanel } from "@/shell/navigation/right-panel";
-import { panelLoaders } from "@/shell/panel-loaders";
+import { defaultInfoTab } from "./default-tab";
 import { createThreadLoader } from "./thread-loader";
-
-/** What the info panel of a chat shows first. */
-export const defaultInfoTab = ({ kind }: Chat): string =>
-  kind === ChatKind.DIRECT || kind === ChatKind.SAVED ? "media" : "members";
 
 type PanelContent = {
   /** The same for panels that need the same. */
@@ -34,13 +34,18 @@ export const watchSidePanel: ClientWork = (client) => {
   /** Null when it can't be loaded yet. */
   const contentOf = (panel: RightPanel): PanelContent | null => {
     const { chatId } = panel;
-    const chat = stores.chats.get(chatId);
+    const chat = shownChat(chatId);
     const timelineId = uuidToString(chat?.timelineId);
     if (!chat || timelineId === null) return null;
     if (panel.kind === "callChat") return callChatOf(chat);
     if (panel.kind === "thread") return threads.contentOf(timelineId, panel.rootMsgId);
     const tab = (panel.kind === "info" && panel.tab) || defaultInfoTab(chat);
-    return { key: `info:${chatId}:${tab}`, load: () => panelLoaders.get(tab)?.(client, chatId) };
+    const load = () =>
+      infoTabs
+        .get()
+        .find(({ id }) => id === tab)
+        ?.load?.(client, chatId);
+    return { key: `info:${chatId}:${tab}`, load };
   };
   const follow = () => {
     const panel = rightPanel.get();
@@ -68,5 +73,8 @@ export const watchSidePanel: ClientWork = (client) => {
   return () => {
     for (const stop of stops) stop();
     threads.stop();
+    // Nobody sees what the one before them has loaded.
+    sharedContentStore.clear();
+    threadListStore.clear();
   };
 };

@@ -1,6 +1,7 @@
 import { ulmeraOrNull } from "@/client/current-client";
 import type { ClientWork } from "@/client/work/client-work";
 import { changeNavigation, navigationState } from "./navigation-state";
+import { fitsBesideChat } from "./panel-room";
 import { closeUserPeek } from "./peeks";
 import { pushRecentChat } from "./recent-chats";
 import { clearRightPanel, rightPanel } from "./right-panel";
@@ -14,11 +15,14 @@ function showInstead(previousId: string | null, chatId: string | null): void {
   if (chatId !== null) client.chats.show(chatId).catch(() => {});
 }
 
-/** An info panel goes along to the next chat; the others belong to theirs. */
+/**
+ * An info panel goes along to the next chat, unless it would hide it; the others belong to theirs.
+ */
 function movePanel(chatId: string | null): void {
   const panel = rightPanel.get();
   if (!panel || panel.chatId === chatId) return;
-  if (panel.kind === "info" && chatId !== null) rightPanel.set({ kind: "info", chatId });
+  const goesAlong = panel.kind === "info" && chatId !== null && fitsBesideChat();
+  if (goesAlong) rightPanel.set({ kind: "info", chatId });
   else clearRightPanel();
 }
 

@@ -12,3 +12,10 @@ export const planEvent = createRequest<AboutChat>();
 export const createTopic = createRequest<{ readonly forumId: string }>();
 /** Makes a folder of the chat list, with this chat in it if there is one. */
 export const createFolder = createRequest<Partial<AboutChat>>();
+/** Chooses people to invite to a chat, without those who are there already. */
+export const addMembers = createRequest<{
+  readonly chatId: string;
+  readonly memberIds: ReadonlySet<string>;
+  /** Somebody was invited, or added. */
+  readonly afterAdding: () => void;
+}>();

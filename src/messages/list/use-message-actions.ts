@@ -9,6 +9,8 @@ import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 /** A failure shows in the message itself, which stays as it was. */
 const quietly = (work: Promise<unknown>) => void work.catch(() => {});
 
+const gone = () => true;
+
 /** The user's own emojis on a message after one of them was pressed. */
 export function emojisAfterToggle({ reactions }: MessageRow, emoji: string): string[] {
   const mine = reactions.flatMap((reaction) => (reaction.isMine ? reaction.emoji : []));
@@ -17,8 +19,8 @@ export function emojisAfterToggle({ reactions }: MessageRow, emoji: string): str
 
 export type MessageActions = ReturnType<typeof useMessageActions>;
 
-/** What people do to the messages of a timeline. */
-export function useMessageActions(timelineId: string) {
+/** What people do to the messages of a timeline or a thread. */
+export function useMessageActions(timelineId: string, threadRootMsgId?: bigint) {
   const translate = useTranslate();
   const confirm = useConfirm();
   return useMemo(() => {
@@ -32,18 +34,18 @@ export function useMessageActions(timelineId: string) {
       });
     };
     return {
-      /** An album goes whole. */
-      remove: async (row: MessageRow) => {
-        const rows = albumOf(timelineRows(ulmera(), timelineId).get(), row);
+      /** An album goes whole. Whether it is gone. */
+      remove: async (row: MessageRow): Promise<boolean> => {
+        const rows = albumOf(timelineRows(ulmera(), timelineId, threadRootMsgId).get(), row);
         const unsent = rows.flatMap(({ pendingRandomId }) => pendingRandomId ?? []);
         for (const randomId of unsent) stores.discardPending(randomId);
         const msgIds = rows.map(({ msgId }) => msgId).filter((msgId) => msgId > 0n);
-        if (msgIds.length === 0) return;
-        if (await isSureToDelete(msgIds.length)) quietly(timeline.delete(timelineId, msgIds));
+        if (msgIds.length === 0) return true;
+        const isSure = await isSureToDelete(msgIds.length);
+        return isSure && timeline.delete(timelineId, msgIds).then(gone, () => false);
       },
       /** Whether they are gone. */
       removeAll: async (msgIds: readonly bigint[]): Promise<boolean> => {
-        const gone = () => true;
         const isSure = await isSureToDelete(msgIds.length);
         return isSure && timeline.delete(timelineId, msgIds).then(gone, () => false);
       },
@@ -55,5 +57,5 @@ export function useMessageActions(timelineId: string) {
         if (msgId > 0n) quietly(timeline.markRead(timelineId, msgId));
       },
     };
-  }, [timelineId, translate, confirm]);
+  }, [timelineId, threadRootMsgId, translate, confirm]);
 }

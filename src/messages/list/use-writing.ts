@@ -8,20 +8,22 @@ import { useDerived } from "@/lib/store/hooks";
 
 type Options = {
   target: ComposerTarget;
-  jumpTo: (msgId: bigint) => Promise<void>;
-  remove: (row: MessageRow) => Promise<void>;
+  /** Brings the message that is being edited into view. */
+  jumpTo?: (msgId: bigint) => unknown;
+  remove: (row: MessageRow) => unknown;
 };
 
 /** What the composer works on: one message that is answered, or one that is edited, and files. */
-export function useWriting({ target: { timelineId }, jumpTo, remove }: Options) {
+export function useWriting({ target, jumpTo, remove }: Options) {
+  const { timelineId, threadRootMsgId } = target;
   const [replyToMessageId, setReplyToId] = useState<bigint | null>(null);
   const [editingRow, setEditingRow] = useState<MessageRow | null>(null);
   const [droppedFiles, setDroppedFiles] = useState<readonly File[]>([]);
   const replyRow = useDerived(() => {
     if (replyToMessageId === null) return null;
-    const rows = timelineRows(ulmera(), timelineId).get();
+    const rows = timelineRows(ulmera(), timelineId, threadRootMsgId).get();
     return rows.find(({ msgId }) => msgId === replyToMessageId) ?? null;
-  }, [replyToMessageId, timelineId]);
+  }, [replyToMessageId, timelineId, threadRootMsgId]);
 
   const actions = useMemo(() => {
     const reply = ({ msgId }: MessageRow) => {
@@ -42,18 +44,20 @@ export function useWriting({ target: { timelineId }, jumpTo, remove }: Options) 
         onClearDroppedFiles: () => setDroppedFiles([]),
         onDelete: (row: MessageRow) => {
           setEditingRow(null);
-          void remove(row);
+          remove(row);
         },
         onEditLast: () => {
-          const last = timelineRows(ulmera(), timelineId).get().findLast(isEditable);
+          const last = timelineRows(ulmera(), timelineId, threadRootMsgId)
+            .get()
+            .findLast(isEditable);
           if (!last) return false;
           edit(last);
-          void jumpTo(last.msgId);
+          jumpTo?.(last.msgId);
           return true;
         },
       },
     };
-  }, [timelineId, jumpTo, remove]);
+  }, [timelineId, threadRootMsgId, jumpTo, remove]);
   const composer = useMemo(
     () => ({ ...actions.composer, replyToMessageId, replyRow, editingRow, droppedFiles }),
     [actions, replyToMessageId, replyRow, editingRow, droppedFiles],

@@ -1,0 +1,53 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { createPortal } from "react-dom";
+import { cn } from "@/ui/cn";
+import { RightPanelSkeleton } from "./RightPanelSkeleton";
+
+export const COMPACT_SHEET_MS = 300;
+
+/** Waits until what was just drawn is on the screen: only then can it move from there. */
+function afterPaint(run: () => void): () => void {
+  let frame = requestAnimationFrame(() => {
+    frame = requestAnimationFrame(run);
+  });
+  return () => cancelAnimationFrame(frame);
+}
+
+/** A panel over the whole window of a phone. It slides in empty, which no content can disturb. */
+export function CompactPanelSheet({ open, children }: { open: boolean; children: ReactNode }) {
+  const [isMounted, setMounted] = useState(open);
+  const [isShown, setShown] = useState(false);
+  const [isReady, setReady] = useState(false);
+  if (open && !isMounted) setMounted(true);
+
+  useEffect(() => {
+    if (!open) {
+      setShown(false);
+      const timer = setTimeout(() => {
+        setMounted(false);
+        setReady(false);
+      }, COMPACT_SHEET_MS);
+      return () => clearTimeout(timer);
+    }
+    const cancel = afterPaint(() => setShown(true));
+    const timer = setTimeout(() => setReady(true), COMPACT_SHEET_MS + 20);
+    return () => {
+      cancel();
+      clearTimeout(timer);
+    };
+  }, [open]);
+
+  if (!isMounted) return null;
+  return createPortal(
+    <aside
+      inert={!open}
+      className={cn(
+        "fixed inset-x-0 top-0 z-(--level-float) flex h-(--app-h) flex-col bg-chat-background pt-(--safe-top) pb-(--safe-bottom) transition-transform duration-300 ease-slide motion-reduce:transition-none",
+        !isShown && "translate-x-full",
+      )}
+    >
+      {isReady ? children : <RightPanelSkeleton />}
+    </aside>,
+    document.body,
+  );
+}

@@ -1,0 +1,82 @@
+import { AnimatePresence, motion, useReducedMotion } from "motion/react";
+import { type ReactNode, useRef, useState } from "react";
+import { cn } from "@/ui/cn";
+import { ResizeEdge } from "@/ui/ResizeEdge";
+
+export const RIGHT_PANEL_TWEEN = { duration: 0.25, ease: [0.32, 0.72, 0, 1] } as const;
+
+type Props = {
+  open: boolean;
+  width?: number;
+  minWidth?: number;
+  maxWidth?: number;
+  /** Called with every width on the way, once a frame. */
+  onResize?: (px: number) => void;
+  /** Lies over the chat, as wide as it: there is no room beside it. */
+  covers?: boolean;
+  children: ReactNode;
+};
+
+/** A panel that opens from the right edge. What it shows stays until it is closed. */
+export function ResizableRightPanel({
+  open,
+  width = 420,
+  minWidth = 320,
+  maxWidth = 680,
+  onResize,
+  covers = false,
+  children,
+}: Props) {
+  const panel = useRef<HTMLElement>(null);
+  const [isDragged, setDragged] = useState(false);
+  const isStill = useReducedMotion();
+  const transition = isDragged || isStill ? { duration: 0 } : RIGHT_PANEL_TWEEN;
+  const size = covers ? "100%" : width;
+  return (
+    <AnimatePresence initial={false}>
+      {open && (
+        <motion.aside
+          ref={panel}
+          initial={{ width: 0 }}
+          animate={{ width: size }}
+          exit={{ width: 0 }}
+          transition={transition}
+          className={cn(
+            // Pictures of people are cut out of what they lie on.
+            "-mt-(--island-pad) shrink-0 overflow-hidden [--chat-background:var(--background)]",
+            covers
+              ? "absolute inset-y-0 right-0 z-(--level-float) mt-(--titlebar-h) bg-background"
+              : "-mr-(--island-pad) relative",
+          )}
+        >
+          {/* As wide as it will be: it is uncovered, not squeezed. */}
+          <motion.div
+            initial={{ x: size }}
+            animate={{ x: 0 }}
+            exit={{ x: size }}
+            transition={transition}
+            style={{ width: size }}
+            className="flex h-full flex-col"
+          >
+            {children}
+          </motion.div>
+          {onResize && !covers && (
+            <ResizeEdge
+              target={panel}
+              side="left"
+              clamp={(px) => Math.min(maxWidth, Math.max(minWidth, px))}
+              onResizing={(px) => {
+                setDragged(true);
+                onResize(px);
+              }}
+              onResized={(px) => {
+                setDragged(false);
+                onResize(px);
+              }}
+            />
+          )}
+        </motion.aside>
+      )}
+    </AnimatePresence>
+  );
+}

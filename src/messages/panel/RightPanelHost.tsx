@@ -1,0 +1,74 @@
+import { Suspense, useDeferredValue, useEffect, useState, useSyncExternalStore } from "react";
+import { useValue } from "@/lib/store/hooks";
+import { leftColumnWidth } from "@/shell/navigation/left-width";
+import { rightPanelRange, roomBesideChat } from "@/shell/navigation/panel-room";
+import { closeRightPanel, rightPanel } from "@/shell/navigation/right-panel";
+import { useEscape } from "@/ui/history/escape";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { CompactPanelSheet } from "./CompactPanelSheet";
+import { ResizableRightPanel } from "./ResizableRightPanel";
+import { RightPanelSkeleton } from "./RightPanelSkeleton";
+import { prepareInfo, RightPanelView } from "./RightPanelView";
+import { useInfoOfNextChat } from "./use-info-of-next-chat";
+import { rightPanelWidthStore, setRightPanelWidth } from "./width";
+
+/** What belongs to the open chat: beside it, or over it where there is no room. */
+export function RightPanelHost() {
+  const panel = useValue(rightPanel);
+  const isOpen = panel !== null;
+  const isCompact = useWindowSizeClass() === "compact";
+  const room = useRoomBesideChat();
+  const isBeside = !isCompact && room >= rightPanelRange.min;
+  const width = useValue(rightPanelWidthStore);
+  useInfoOfNextChat(isBeside);
+  useEscape("rightPanel", isOpen, closeRightPanel);
+  useEffect(() => whenIdle(prepareInfo), []);
+
+  // A panel that closes keeps what it shows.
+  const [shown, setShown] = useState(panel);
+  if (panel && panel !== shown) setShown(panel);
+  // The next view may take a moment to draw; the key or click that asked for it doesn't wait.
+  const drawn = useDeferredValue(shown);
+  const content = drawn && (
+    <Suspense key={drawn.kind} fallback={<RightPanelSkeleton />}>
+      <RightPanelView panel={drawn} />
+    </Suspense>
+  );
+  if (isCompact) return <CompactPanelSheet open={isOpen}>{content}</CompactPanelSheet>;
+  const maxWidth = Math.min(rightPanelRange.max, room);
+  return (
+    <ResizableRightPanel
+      open={isOpen}
+      width={Math.min(width, maxWidth)}
+      maxWidth={maxWidth}
+      onResize={setRightPanelWidth}
+      covers={!isBeside}
+    >
+      {content}
+    </ResizableRightPanel>
+  );
+}
+
+function useRoomBesideChat(): number {
+  useValue(leftColumnWidth);
+  return useSyncExternalStore(onWindowResize, roomBesideChat);
+}
+
+function onWindowResize(wake: () => void): () => void {
+  addEventListener("resize", wake);
+  return () => removeEventListener("resize", wake);
+}
+
+/** Later than the start of the app, which is idle too while it waits for the network. */
+function whenIdle(run: () => void): () => void {
+  let idle = 0;
+  const timer = setTimeout(() => {
+    // Some browsers don't tell when they have nothing to do.
+    if (typeof requestIdleCallback === "function") idle = requestIdleCallback(run);
+    else run();
+  }, 1500);
+  return () => {
+    clearTimeout(timer);
+    if (idle) cancelIdleCallback(idle);
+  };
+}

@@ -1,0 +1,11 @@
+import type { Brings } from "@/shell/brings";
+import { rightPanelSlot } from "@/shell/slots/right-panel";
+import { RightPanelHost } from "./RightPanelHost";
+import { watchSidePanel } from "./side-panel";
+import { tabs } from "./tabs";
+
+export const brings: Brings = {
+  work: [watchSidePanel],
+  infoTabs: tabs,
+  offers: [() => rightPanelSlot.fill(RightPanelHost)],
+};

@@ -1,0 +1,103 @@
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { Info, SlidersHorizontal } from "lucide-react";
+import { memo, Suspense, useState } from "react";
+import { useChatPermissions } from "@/derived/chats/permissions";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { type InfoTab, infoTabs } from "@/shell/info-tabs";
+import { useShownChat } from "@/shell/navigation/peeks";
+import { closeRightPanel, setInfoTab } from "@/shell/navigation/right-panel";
+import { administerChat } from "@/shell/requests/chats";
+import { useTaken } from "@/shell/requests/request";
+import { chatEventsSlot } from "@/shell/slots/right-panel";
+import { Slot } from "@/shell/slots/slot";
+import { chatRefOf } from "@/text/chat-names";
+import { Chip } from "@/ui/controls/Chip";
+import { IconButton } from "@/ui/controls/IconButton";
+import { TabStrip } from "@/ui/controls/TabStrip";
+import { defaultInfoTab } from "../default-tab";
+import { PanelHeader } from "../PanelHeader";
+import { InfoDetails } from "./InfoDetails";
+import { InfoHero } from "./InfoHero";
+import { InfoTabSkeleton } from "./InfoTabSkeleton";
+
+type Props = { chatId: string; tab?: string };
+
+/** Everything that belongs to a chat: who it is, who is in it, what was shared. It scrolls as one. */
+export const InfoBody = memo(function InfoBody({ chatId, tab }: Props) {
+  const translate = useTranslate();
+  const chat = useShownChat(chatId);
+  const isPersonal = chat?.kind === ChatKind.DIRECT || chat?.kind === ChatKind.SAVED;
+  const { canManageAnything } = useChatPermissions(isPersonal ? null : chatId);
+  const administer = useTaken(administerChat);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const tabs = useValue(infoTabs).filter(({ isOfGroups }) => !isOfGroups || !isPersonal);
+  const activeId = tab ?? (chat ? defaultInfoTab(chat) : null);
+  const active = tabs.find(({ id }) => id === activeId);
+  const target = chatRefOf(chat);
+  return (
+    <>
+      <PanelHeader
+        icon={Info}
+        title={translate("ulmera.right.info.title")}
+        onClose={closeRightPanel}
+      >
+        {administer && canManageAnything && (
+          <IconButton
+            icon={<SlidersHorizontal />}
+            title={translate("ulmera.right.info.manage")}
+            onClick={() => administer({ chatId })}
+          />
+        )}
+      </PanelHeader>
+      <div
+        ref={setScroller}
+        // Another chat begins at its top.
+        key={chatId}
+        className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden overscroll-contain pb-4"
+      >
+        <div className="flex min-h-full flex-col">
+          {chat && <InfoHero chat={chat} />}
+          {chat && <InfoDetails chat={chat} />}
+          <Slot of={chatEventsSlot} chatId={chatId} />
+          <TabStrip
+            label={translate("ulmera.right.info.title")}
+            activeId={activeId}
+            className="mt-4 mb-2 px-4"
+          >
+            {tabs.map((one) => (
+              <InfoTabChip key={one.id} tab={one} isActive={one.id === activeId} />
+            ))}
+          </TabStrip>
+          {active && target && scroller && (
+            <div
+              role="tabpanel"
+              aria-label={translate(active.label)}
+              className="flex flex-1 flex-col"
+            >
+              <Suspense key={active.id} fallback={<InfoTabSkeleton />}>
+                <active.Content {...target} scroller={scroller} />
+              </Suspense>
+            </div>
+          )}
+        </div>
+      </div>
+    </>
+  );
+});
+
+function InfoTabChip({ tab, isActive }: { tab: InfoTab; isActive: boolean }) {
+  const translate = useTranslate();
+  return (
+    <Chip
+      role="tab"
+      aria-selected={isActive}
+      tabIndex={isActive ? 0 : -1}
+      active={isActive}
+      onClick={() => setInfoTab(tab.id)}
+    >
+      <tab.icon aria-hidden="true" />
+      {translate(tab.label)}
+    </Chip>
+  );
+}

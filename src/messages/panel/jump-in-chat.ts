@@ -1,0 +1,9 @@
+import { requestJump } from "@/shell/navigation/jump-request";
+import { fitsBesideChat } from "@/shell/navigation/panel-room";
+import { clearRightPanel } from "@/shell/navigation/right-panel";
+
+/** Goes to a message in its chat. A panel that lies over the chat makes way first. */
+export function jumpInChat(timelineId: string, msgId: bigint): void {
+  if (!fitsBesideChat()) clearRightPanel();
+  requestJump(msgId, timelineId);
+}

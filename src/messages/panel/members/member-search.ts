@@ -1,0 +1,17 @@
+import type { ChatParticipant } from "@proto/ulmera/v1/domain/chat_pb";
+import type { User } from "@proto/ulmera/v1/domain/user_pb";
+import { uuidToString } from "@/schema/ids";
+import type { RecordsById } from "@/text/records";
+
+/** The members whose names hold the query, which is in lower case. All of them for an empty one. */
+export function findMembers(
+  members: readonly ChatParticipant[],
+  users: RecordsById<User>,
+  query: string,
+): readonly ChatParticipant[] {
+  if (query === "") return members;
+  return members.filter(({ userId, nickname = "" }) => {
+    const { displayName = "", handle = "" } = users.get(uuidToString(userId) ?? "") ?? {};
+    return `${displayName} ${handle} ${nickname}`.toLowerCase().includes(query);
+  });
+}
