@@ -148,7 +148,7 @@ test("a place of one user is not shown to the next", async ({ browser }) => {
   const page = await openPage(browser);
   await openAs(page, anna, `/chat/${studio}`);
   await expect(heading(page, "Studio")).toBeVisible();
-  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
   await page.getByRole("button", { name: "Sign Out" }).click();
   await page.getByRole("button", { name: "Sign Out" }).nth(1).click();
   await signIn(page, boris);
