@@ -58,6 +58,7 @@ const rpc = {
   setDraft: answerless,
   clearDraft: answerless,
   markRead: answerless,
+  votePoll: async () => ({}),
 };
 
 /** The page as it is after a start; the storage is that of the page before. */
@@ -263,4 +264,14 @@ test("what went with its message or chat doesn't come back", async () => {
   await take();
   await pass(5000);
   expect(draft.shown()).toBe("");
+});
+
+test("a vote is the user's own as soon as the service has it", async () => {
+  const shown = () => [...(world.tables.windows.get(timelineId)?.myPollVotes.keys() ?? [])];
+  await zone.votePoll(timelineId, 6, [1]);
+  await zone.votePoll(timelineId, 7, [1, 2]);
+  await zone.votePoll(timelineId, 7, [3]);
+  expect(shown()).toEqual(["6:1", "7:3"]);
+  await zone.votePoll(timelineId, 7, []);
+  expect(shown()).toEqual(["6:1"]);
 });
