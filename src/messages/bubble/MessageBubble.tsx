@@ -22,7 +22,9 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
   const isRight = facts.isOut && !isWide;
   const isDeleted = row.message.isDeleted;
   const hasControls = row.message.components.length > 0 && !isDeleted;
-  const canReply = !isDeleted && !props.pinnedMode && !props.scheduledMode && !isSelectionMode;
+  const isReading = !props.pinnedMode && !props.scheduledMode && !isSelectionMode;
+  // What the service doesn't have yet can't be answered.
+  const canReply = isReading && props.caps.canSend && row.msgId > 0n && !isDeleted;
 
   const reply = ({ target, currentTarget }: MouseEvent) => {
     const element = target as Element;
