@@ -26,6 +26,16 @@ import { useJumps } from "./use-jumps";
 import { useSearchKey } from "./use-search-key";
 import { useSelection } from "./use-selection";
 
+/**
+ * The islands over the messages. Solid: to blur what scrolls beneath would cost every other frame
+ * where no graphics card helps. Nothing shows in the narrow gap between them and the edge.
+ */
+const overMessages = [
+  "absolute inset-x-0 isolate z-(--level-float)",
+  "[&_.floating-island]:bg-island [&_.floating-island]:backdrop-filter-none",
+  "before:absolute before:inset-x-0 before:-z-1 before:h-5 before:bg-chat-background",
+];
+
 export type ChatColumnProps = {
   target: ComposerTarget;
   chat: Chat;
@@ -83,7 +93,7 @@ function OpenChat({ target, chat, variant = "full", head, isPeek = false }: Chat
       className={cn("relative flex min-h-0 min-w-0 flex-1 flex-col", isMain && "grain")}
       {...(caps.canSend && drop.handlers)}
     >
-      <div ref={top} className="absolute inset-x-0 top-0 z-(--level-float)">
+      <div ref={top} className={cn("top-0 before:top-0", overMessages)}>
         {head ?? (
           <ColumnHeader
             {...{ chat, target, selectionBar }}
@@ -99,7 +109,10 @@ function OpenChat({ target, chat, variant = "full", head, isPeek = false }: Chat
       />
       <div
         ref={bottom}
-        className="absolute inset-x-0 bottom-0 z-(--level-float) px-(--island-pad) pb-[max(var(--island-pad),var(--safe-bottom))]"
+        className={cn(
+          "bottom-0 before:bottom-0 px-(--island-pad) pb-[max(var(--island-pad),var(--safe-bottom))]",
+          overMessages,
+        )}
       >
         <BottomArea {...{ chat, isPeek, target, caps, ...writing.composer }} />
       </div>
