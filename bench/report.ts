@@ -1,4 +1,4 @@
-export type Unit = "ms" | "µs" | "messages/s";
+export type Unit = "ms" | "µs" | "%" | "messages/s";
 
 /** Prints what was measured in several runs. */
 export function report(name: string, unit: Unit, results: readonly number[]): void {

@@ -41,7 +41,7 @@ export function FolderStrip({ tabs, activeId }: FolderTabsProps) {
             tabIndex={isActive ? 0 : -1}
             onClick={() => selectFolder(id)}
             className={cn(
-              "flex h-8 shrink-0 items-center gap-1.5 rounded-md px-2.5 font-semibold",
+              "flex h-8 shrink-0 scroll-mx-10 items-center gap-1.5 rounded-md px-2.5 font-semibold",
               focusRing,
               isActive
                 ? "bg-primary-soft text-primary-soft-foreground"

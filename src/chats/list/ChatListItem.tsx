@@ -15,12 +15,11 @@ import { ChatRowContent } from "./ChatRowContent";
 import { PeerKindIcon } from "./PeerKindIcon";
 import { RowPicture } from "./RowPicture";
 import { useRowCall } from "./row-call";
-import { RowBadges, RowPreview, TopicChips } from "./row-lines";
+import { RowBadges, RowPreview, RowTime, TopicChips } from "./row-lines";
 import { quietRowText } from "./row-text";
 
 type Props = {
   row: ChatListRow;
-  timeLabel: string;
   isSelected: boolean;
   isHighlighted: boolean;
   isMinimized: boolean;
@@ -38,7 +37,6 @@ export function openRow({ chatId, isForum, peerKind }: ChatListRow): void {
 /** A chat of the list. Drawn anew only when its row or its call changes. */
 export const ChatListItem = memo(function ChatListItem({
   row,
-  timeLabel,
   isSelected,
   isHighlighted,
   isMinimized,
@@ -65,7 +63,7 @@ export const ChatListItem = memo(function ChatListItem({
         title={row.title}
         titleIcon={<PeerKindIcon kind={peerKind} />}
         titleBadge={<TitleBadges row={row} />}
-        time={timeLabel}
+        time={<RowTime row={row} />}
         infoRows={hasTopics && <TopicChips row={row} />}
         preview={<RowPreview row={row} />}
         badges={
@@ -86,21 +84,26 @@ export const ChatListItem = memo(function ChatListItem({
 });
 
 function TitleBadges({ row: { chat, isMuted, peerUser } }: { row: ChatListRow }) {
-  const translate = useTranslate();
-  const verified = peerUser ? peerUser.verified && "verifiedUser" : chat.verified && "verifiedChat";
   return (
     <>
       {peerUser?.statusEmoji && <StatusEmoji user={peerUser} />}
-      {verified && (
-        <VerifiedBadge
-          title={translate(`ulmera.common.${verified}`)}
-          className="group-data-selected/row:text-inherit"
-        />
+      {(peerUser ?? chat).verified && (
+        <Verified what={peerUser ? "verifiedUser" : "verifiedChat"} />
       )}
       {isMuted && (
         <BellOff aria-hidden="true" className={cn("size-3 shrink-0 stroke-2", quietRowText)} />
       )}
     </>
+  );
+}
+
+function Verified({ what }: { what: "verifiedUser" | "verifiedChat" }) {
+  const translate = useTranslate();
+  return (
+    <VerifiedBadge
+      title={translate(`ulmera.common.${what}`)}
+      className="group-data-selected/row:text-inherit"
+    />
   );
 }
 

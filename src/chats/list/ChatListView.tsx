@@ -6,10 +6,8 @@ import { useFolderRows } from "@/derived/chats/chat-list";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
-import { timeNow } from "@/lib/store/minute-clock";
 import { listNavigationHandle } from "@/shell/navigation/list-navigation";
 import { navigationState } from "@/shell/navigation/navigation-state";
-import { formatListDate, startOfDay } from "@/text/dates";
 import { cn } from "@/ui/cn";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
@@ -38,15 +36,30 @@ const useMarkedRows = () =>
       a.selectedChatId === b.selectedChatId,
   );
 
-/** The chats of a folder. Only those in view are there, and each is drawn anew by itself. */
+/** The chats of a folder, with the menu that their rows share. */
 export function ChatListView({ folderId, isMinimized }: Props) {
   const translate = useTranslate();
   const rows = useFolderRows(ulmera(), folderId);
-  const { forumId, navHighlightKey, selectedChatId } = useMarkedRows();
-  // The times say "Mon" or "7 May" by the day that it is.
-  useDerived(() => startOfDay(new Date(timeNow())), []);
   const confirm = useConfirm();
   const menuOf = useCallback((chatId: string) => chatMenu(chatId, confirm), [confirm]);
+  if (rows.length === 0) {
+    const title = translate("ulmera.left.chatList.noChats");
+    return isMinimized ? null : (
+      <EmptyState icon={<MessagesSquare />} title={title} className="m-auto" />
+    );
+  }
+  return (
+    <ListMenu menuOf={menuOf} className="flex min-h-0 flex-1 flex-col">
+      <RowsInView rows={rows} isMinimized={isMinimized} />
+    </ListMenu>
+  );
+}
+
+type RowsProps = { rows: readonly ChatListRow[]; isMinimized: boolean };
+
+/** Only the rows in view are there. Scrolling draws nothing but those that come. */
+function RowsInView({ rows, isMinimized }: RowsProps) {
+  const { forumId, navHighlightKey, selectedChatId } = useMarkedRows();
   const scroller = useRef<HTMLDivElement>(null);
   const virtualizer = useVirtualizer({
     count: rows.length,
@@ -66,50 +79,39 @@ export function ChatListView({ folderId, isMinimized }: Props) {
       const row = rows.find((one) => one.chatId === chatId);
       if (row) openRow(row);
     };
-  });
+  }, [rows, isMinimized, virtualizer]);
 
-  const isSelected = ({ chatId }: ChatListRow) => chatId === selectedChatId || chatId === forumId;
-  const timeLabel = ({ hasLastMessage, lastAtMs }: ChatListRow) =>
-    hasLastMessage ? formatListDate(Math.floor(lastAtMs / 1000)) : "";
-  if (rows.length === 0) {
-    const title = translate("ulmera.left.chatList.noChats");
-    return isMinimized ? null : (
-      <EmptyState icon={<MessagesSquare />} title={title} className="m-auto" />
-    );
-  }
   return (
-    <ListMenu menuOf={menuOf} className="flex min-h-0 flex-1 flex-col">
-      <div
-        ref={scroller}
-        className={cn(
-          "min-h-0 flex-1 overflow-y-auto overscroll-contain",
-          isMinimized ? "pl-1" : "px-2",
-        )}
-      >
-        <ul className="relative" style={{ height: virtualizer.getTotalSize() }}>
-          {virtualizer.getVirtualItems().map(({ index, key, start }) => {
-            const row = rows[index];
-            if (!row) return null;
-            return (
-              <li
-                key={key}
-                ref={virtualizer.measureElement}
-                data-index={index}
-                className="absolute inset-x-0 top-0"
-                style={{ transform: `translateY(${start}px)` }}
-              >
-                <ChatListItem
-                  row={row}
-                  timeLabel={timeLabel(row)}
-                  isSelected={isSelected(row)}
-                  isHighlighted={row.chatId === navHighlightKey && row.chatId !== selectedChatId}
-                  isMinimized={isMinimized}
-                />
-              </li>
-            );
-          })}
-        </ul>
-      </div>
-    </ListMenu>
+    <div
+      ref={scroller}
+      className={cn(
+        "min-h-0 flex-1 overflow-y-auto overscroll-contain",
+        isMinimized ? "pl-1" : "px-2",
+      )}
+    >
+      <ul className="relative" style={{ height: virtualizer.getTotalSize() }}>
+        {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+          const row = rows[index];
+          if (!row) return null;
+          const { chatId } = row;
+          return (
+            <li
+              key={key}
+              ref={virtualizer.measureElement}
+              data-index={index}
+              className="absolute inset-x-0 top-0"
+              style={{ transform: `translateY(${start}px)` }}
+            >
+              <ChatListItem
+                row={row}
+                isSelected={chatId === selectedChatId || chatId === forumId}
+                isHighlighted={chatId === navHighlightKey && chatId !== selectedChatId}
+                isMinimized={isMinimized}
+              />
+            </li>
+          );
+        })}
+      </ul>
+    </div>
   );
 }

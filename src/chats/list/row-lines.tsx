@@ -1,7 +1,9 @@
 import { Pin } from "lucide-react";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { useTranslate } from "@/i18n/i18n";
+import { useDerived } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
+import { formatListDate } from "@/text/dates";
 import { cn } from "@/ui/cn";
 import { Badge, CountBadge } from "@/ui/controls/Badge";
 import { TopicIcon } from "@/ui/peer/TopicIcon";
@@ -9,15 +11,11 @@ import { quietRowText } from "./row-text";
 
 /** The line of what was said last, or of what the user has begun to write. */
 export function RowPreview({ row }: { row: ChatListRow }) {
-  const translate = useTranslate();
   const { hasDraft, messageText, peerKind, senderName } = row;
   if (hasDraft) {
     return (
       <>
-        <span className="text-destructive-text group-data-selected/row:font-bold group-data-selected/row:text-inherit">
-          {translate("ulmera.left.chatListItem.draft")}
-        </span>{" "}
-        {messageText}
+        <DraftMark /> {messageText}
       </>
     );
   }
@@ -32,6 +30,21 @@ export function RowPreview({ row }: { row: ChatListRow }) {
       {messageText}
     </>
   );
+}
+
+function DraftMark() {
+  const translate = useTranslate();
+  return (
+    <span className="text-destructive-text group-data-selected/row:font-bold group-data-selected/row:text-inherit">
+      {translate("ulmera.left.chatListItem.draft")}
+    </span>
+  );
+}
+
+/** When something last happened, as one says it today. */
+export function RowTime({ row: { hasLastMessage, lastAtMs } }: { row: ChatListRow }) {
+  const label = () => (hasLastMessage ? formatListDate(Math.floor(lastAtMs / 1000)) : "");
+  return useDerived(label, [hasLastMessage, lastAtMs]);
 }
 
 export const PinMark = ({ className }: { className?: string }) => (

@@ -1,12 +1,17 @@
 import { memo } from "react";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
-import { useDerived } from "@/lib/store/hooks";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { pageLog } from "@/telemetry/page-log";
-import { formatListDate } from "@/text/dates";
 import { cn } from "@/ui/cn";
 import { TopicIcon } from "@/ui/peer/TopicIcon";
-import { ChatRowContent, PeerKindIcon, RowBadges, RowPreview, useRowCall } from "../list/entry";
+import {
+  ChatRowContent,
+  PeerKindIcon,
+  RowBadges,
+  RowPreview,
+  RowTime,
+  useRowCall,
+} from "../list/entry";
 
 type Props = { row: ChatListRow; isSelected: boolean; isHighlighted: boolean };
 
@@ -17,11 +22,7 @@ export const ForumTopicRow = memo(function ForumTopicRow({
   isHighlighted,
 }: Props) {
   const { call, enter, isRosterOpen, buttons, elapsed, roster } = useRowCall(row);
-  const { chat, chatId, hasLastMessage, lastAtMs, title } = row;
-  const time = useDerived(
-    () => (hasLastMessage ? formatListDate(Math.floor(lastAtMs / 1000)) : ""),
-    [hasLastMessage, lastAtMs],
-  );
+  const { chat, chatId, title } = row;
   const open = () => {
     pageLog("web", "debug", "[ForumTopicItem] selected", { topicId: chatId, title });
     selectChat(chatId);
@@ -40,7 +41,7 @@ export const ForumTopicRow = memo(function ForumTopicRow({
         left={<TopicIcon topic={chat} size="md" className="rounded-xl" />}
         title={title}
         titleIcon={<PeerKindIcon kind="topic" />}
-        time={time}
+        time={<RowTime row={row} />}
         preview={<RowPreview row={row} />}
         badges={
           <>

@@ -1,0 +1,51 @@
+import { expect, test } from "@playwright/test";
+import { startTestService } from "../service/testing";
+import { fillAccount } from "./large-account";
+import { report } from "./report";
+
+/*
+ * Whether the list of chats keeps up with a wheel that is turned fast.
+ */
+
+const CHATS = 2000;
+const RUNS = 5;
+const ON_TIME_MS = 17;
+
+test("scrolling", async ({ page }) => {
+  const service = await startTestService();
+  const anna = await service.createUser({ name: "Anna", handle: "anna" });
+  fillAccount(service, anna, { chats: CHATS, messages: 1 });
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.goto(service.url);
+  await page.getByLabel("Email", { exact: true }).fill(anna.email);
+  await page.getByLabel("Password", { exact: true }).fill(anna.password);
+  await page.keyboard.press("Enter");
+  const rows = page.locator("[data-left-peer-key]");
+  await expect(rows.first()).toBeVisible({ timeout: 60_000 });
+  // What a start does in the background is over.
+  await page.waitForTimeout(5000);
+
+  const results: number[] = [];
+  while (results.length < RUNS) {
+    const lateShare = page.evaluate(async (onTimeMs) => {
+      const until = performance.now() + 3000;
+      let [late, frames, before] = [0, 0, performance.now()];
+      while (before < until) {
+        const now = await new Promise<number>(requestAnimationFrame);
+        // A frame that comes at its time may be told a little late.
+        if (now - before > onTimeMs * 1.5) late++;
+        frames++;
+        before = now;
+      }
+      return (late / frames) * 100;
+    }, ON_TIME_MS);
+    const session = await page.context().newCDPSession(page);
+    await session.send("Input.synthesizeScrollGesture", {
+      ...{ x: 200, y: 400, speed: 6000, gestureSourceType: "mouse" },
+      yDistance: results.length % 2 === 0 ? -18_000 : 18_000,
+    });
+    results.push(await lateShare);
+  }
+  report("late frames while 2,000 chats pass by", "%", results);
+  await service.stop();
+});
