@@ -1,11 +1,14 @@
+import { Suspense } from "react";
 import { useValue } from "@/lib/store/hooks";
 import { ValueStore } from "@/lib/store/value-store";
 import type { Brings } from "@/shell/brings";
+import { lazyPart } from "@/shell/lazy-part";
 import { createFolder } from "@/shell/requests/chats";
 import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
-import { NewFolderDialog } from "./NewFolderDialog";
 
 export { FolderTabs } from "./FolderTabs";
+
+const NewFolderDialog = lazyPart(async () => (await import("./NewFolderDialog")).NewFolderDialog);
 
 const newFolder = new ValueStore<{ isOpen: boolean; chatId?: string }>({ isOpen: false });
 
@@ -13,7 +16,11 @@ function NewFolderMount() {
   const { isOpen, chatId } = useValue(newFolder);
   if (!useOpenedOnce(isOpen)) return null;
   const setOpen = (open: boolean) => newFolder.set({ ...newFolder.get(), isOpen: open });
-  return <NewFolderDialog open={isOpen} onOpenChange={setOpen} initialChatId={chatId} />;
+  return (
+    <Suspense>
+      <NewFolderDialog open={isOpen} onOpenChange={setOpen} initialChatId={chatId} />
+    </Suspense>
+  );
 }
 
 export const brings: Brings = {
