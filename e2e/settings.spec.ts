@@ -177,6 +177,6 @@ test("whoever signs in after somebody left doesn't find his question", async ({ 
     .getByRole("button", { name: "Sign Out" })
     .click();
   await signIn(page, await service.createUser({ name: "Boris", handle: "boris" }));
-  await expect(page.getByText("Boris")).toBeVisible();
+  await expect(page.getByText("Boris", { exact: true })).toBeVisible();
   await expect(page.getByRole("dialog")).toBeHidden();
 });

@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { LeftColumn } from "@/chats/entry";
 import { useValue } from "@/lib/store/hooks";
 import { MiddleColumn } from "@/messages/entry";
+import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
 import { closeHub, closeSearch, navigationState } from "@/shell/navigation/navigation-state";
 import { closeUserPeek, userPeek } from "@/shell/navigation/peeks";
 import { rightPanel } from "@/shell/navigation/right-panel";
@@ -13,8 +14,6 @@ import { Slot } from "@/shell/slots/slot";
 import { cn } from "@/ui/cn";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
-
-import { ClientPeerWorld } from "./layout/ClientPeerWorld";
 import { useSwipeBack } from "./layout/use-swipe-back";
 import { roomMounts } from "./rooms";
 

@@ -83,6 +83,12 @@ export interface UlmeraClient {
   /** What is being written and is no draft yet. */
   readonly writtenTexts: WrittenTexts;
 
+  /**
+   * Every tab hears of everything, and the user is to be told once: true for the first tab that asks
+   * about the same.
+   */
+  claimWord(about: string): Promise<boolean>;
+
   openChat(chatId: string): Promise<void>;
   closeChat(chatId: string): Promise<void>;
   /** Called with the number of a newer build that runs in another tab. */

@@ -40,7 +40,7 @@ export function NotificationsPanel({ onClose, page = false }: Props) {
   const hasUnread = rows.some(({ notification }) => !notification.isRead);
   const markAllLabel = t("ulmera.left.notifications.markAllRead");
   return (
-    <div className={cn("flex min-h-0 flex-col", page && "flex-1")}>
+    <div className="flex min-h-0 flex-1 flex-col">
       {page ? (
         <>
           <NotificationPermissionBanner className="mx-3 mt-3" />
@@ -75,10 +75,8 @@ export function NotificationsPanel({ onClose, page = false }: Props) {
       <Tabs tab={tab} onChoose={setTab} className={cn(page && "pt-2")} />
       <div
         className={cn(
-          "overflow-y-auto overscroll-contain px-2 pb-2",
-          page
-            ? "min-h-0 flex-1 pb-[max(0.5rem,var(--safe-bottom))]"
-            : "h-[max(10rem,min(24rem,calc(var(--app-h)*0.5)))]",
+          "min-h-0 flex-1 overflow-y-auto overscroll-contain px-2 pb-2",
+          page && "pb-[max(0.5rem,var(--safe-bottom))]",
         )}
       >
         {sections.length === 0 && (

@@ -1,10 +1,13 @@
 import { Settings } from "lucide-react";
+import { Suspense } from "react";
 import { ulmera } from "@/client/current-client";
 import { openProfilePeek } from "@/derived/people/profile-peek";
 import { useTranslate } from "@/i18n/i18n";
+import { hasDesktopBridge } from "@/lib/desktop";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { useAppModeFeatures } from "@/shell/app-mode";
 import { isUpdateStripVisible, updaterState } from "@/shell/desktop/updates";
+import { lazyPart } from "@/shell/lazy-part";
 import { setSettingsOpen } from "@/shell/navigation/navigation-state";
 import {
   notificationsPanelOpen,
@@ -22,9 +25,11 @@ import { UpdateStatusStrip } from "@/widgets/updates/UpdateStatusStrip";
 import { NotificationBell, NotificationsDialog, NotificationsPanel } from "../bell/entry";
 import { InviteFriendCard } from "../invite/entry";
 import { ConnectionStrip } from "./ConnectionStrip";
-import { RunningGames } from "./RunningGames";
 import { SlideIn } from "./SlideIn";
 import { StatusPopover } from "./StatusPopover";
+
+/** Only the desktop app knows what runs beside it. */
+const RunningGames = lazyPart(async () => (await import("./RunningGames")).RunningGames);
 
 const closeCentre = () => setNotificationsPanelOpen(false);
 
@@ -46,7 +51,11 @@ export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?:
             <NotificationsPanel onClose={closeCentre} />
           </div>
         </SlideIn>
-        {hasGameDetection && <RunningGames />}
+        {hasDesktopBridge && hasGameDetection && (
+          <Suspense>
+            <RunningGames />
+          </Suspense>
+        )}
         <SlideIn open={isUpdateStripVisible(useValue(updaterState))} duration={0.22}>
           <UpdateStatusStrip />
         </SlideIn>

@@ -1,6 +1,4 @@
-import { useEffect, useMemo } from "react";
 import { ulmera } from "@/client/current-client";
-import { useValue } from "@/lib/store/hooks";
 import { ValueStore } from "@/lib/store/value-store";
 import { toastError } from "@/ui/overlays/toast-error";
 
@@ -49,10 +47,4 @@ export class StatusDraft {
     }
     this.#savesUnderWay--;
   }
-}
-
-export function useStatusDraft(): { status: Status; editor: StatusDraft } {
-  const editor = useMemo(() => new StatusDraft(), []);
-  useEffect(() => () => editor.stop(), [editor]);
-  return { status: useValue(editor.draft), editor };
 }

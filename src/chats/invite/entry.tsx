@@ -1,6 +1,20 @@
+import { Suspense } from "react";
 import type { Brings } from "@/shell/brings";
-import { watchFriendInvites } from "@/widgets/invite-friend/friend-invites";
+import { lazyPart } from "@/shell/lazy-part";
+import { lazyWork } from "@/shell/lazy-work";
 
-export { InviteFriendCard } from "./InviteFriendCard";
+const Card = lazyPart(async () => (await import("./InviteFriendCard")).InviteFriendCard);
 
-export const brings: Brings = { work: [watchFriendInvites] };
+export const InviteFriendCard = () => (
+  <Suspense>
+    <Card />
+  </Suspense>
+);
+
+export const brings: Brings = {
+  work: [
+    lazyWork(
+      async () => (await import("@/widgets/invite-friend/friend-invites")).watchFriendInvites,
+    ),
+  ],
+};

@@ -124,6 +124,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
       },
     },
     writtenTexts,
+    claimWord: (about) => ask("claimWord", about),
     openChat: (chatId) => ask("openChat", chatId),
     closeChat: (chatId) => ask("closeChat", chatId),
     onSuperseded: (listener) => links?.coordinator.onSuperseded(listener) ?? (() => {}),
@@ -150,7 +151,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
           pendingMessages: stores.pendingMessages,
           isWrittenHere: (randomId) => queue.isWrittenHere(randomId),
           isMaster: () => role.get() === TabRole.Master,
-          claim: (randomId) => ask("claimRefusal", randomId),
+          claim: (randomId) => ask("claimWord", `refusal:${randomId}`),
           notify,
         }),
         announceNews({

@@ -1,3 +1,4 @@
+import { RecentKeys } from "@/lib/recent-keys";
 import type { TableStore } from "@/lib/store/table-store";
 import type { ClientCore } from "../core/client-core";
 import type { PendingMessage, PreparedMedia } from "../queue/pending-message";
@@ -11,7 +12,7 @@ export function createMasterDuties(
   { engine, queue, intents, supervisor, untoldNews, telemetry }: ClientCore,
   focusOfTabs: TableStore<TabFocus>,
 ) {
-  const claimedRefusals = new Set<string>();
+  const claimed = new RecentKeys();
   return {
     openChat: (chatId: string) =>
       telemetry.run("client.openChat", (operation) => {
@@ -32,12 +33,8 @@ export function createMasterDuties(
     restoreMessages: () => queue.restore(),
     discardPending: (randomId: string) => queue.discard(randomId),
     retryPending: (randomId: string) => queue.retry(randomId),
-    /** True for the first tab that wants to tell the user. */
-    claimRefusal(randomId: string): boolean {
-      const isFirst = !claimedRefusals.has(randomId);
-      claimedRefusals.add(randomId);
-      return isFirst;
-    },
+    /** True for the first tab that wants to tell the user of this. */
+    claimWord: (about: string): boolean => claimed.add(about),
     /** The same for a new post. */
     claimNews(postId: string): boolean {
       const isFirst = untoldNews.has(postId);

@@ -73,6 +73,8 @@ export class TestClient implements Zones {
   readonly presence = recordedZone<"presence">();
   readonly timeline = recordedZone<"timeline">();
   readonly users = recordedZone<"users">();
+  /** This tab is the first, unless a test says otherwise. */
+  readonly claimWord = vi.fn(async (_about: string) => true);
   readonly onSuperseded = vi.fn((_listener: (build: number) => void) => () => {});
   readonly stores = {
     ...this.world.tables,
@@ -82,7 +84,7 @@ export class TestClient implements Zones {
     settings: this.world.settings,
     notificationState: this.world.notificationState,
     newsUnread: this.world.newsUnread,
-    syncPhase: new ValueStore(SyncPhase.Live),
+    syncPhase: new ValueStore<SyncPhase>(SyncPhase.Live),
     reconnectPhase: new ValueStore(DialPhase.Connected),
     pendingMessages: this.pending.rows,
     pendingIdsByTimeline: this.pending.idsByTimeline,

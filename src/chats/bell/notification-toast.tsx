@@ -1,0 +1,35 @@
+import type { Notification } from "@proto/ulmera/v1/domain/notification_pb";
+import { Suspense } from "react";
+import { toast } from "sonner";
+import { ulmera } from "@/client/current-client";
+import { isFromOther, isInviteNotification } from "@/derived/notifications/kinds";
+import { uuidToString } from "@/schema/ids";
+import { lazyPart } from "@/shell/lazy-part";
+
+const toastMs = 8000;
+
+const NotificationToast = lazyPart(
+  async () => (await import("./NotificationToast")).NotificationToast,
+);
+
+/** An invitation of somebody else waits for an answer. */
+const isStickyNotification = (notification: Notification): boolean =>
+  isInviteNotification(notification) && isFromOther(notification, ulmera().stores.selfId.get());
+
+/** Shows a notification to somebody who looks at the app. */
+export function showNotificationToast(notification: Notification): void {
+  const id = uuidToString(notification.id);
+  if (id === null) return;
+  const toastId = `notification:${id}`;
+  toast(
+    <Suspense>
+      <NotificationToast id={id} onClose={() => toast.dismiss(toastId)} />
+    </Suspense>,
+    {
+      id: toastId,
+      duration: isStickyNotification(notification) ? Number.POSITIVE_INFINITY : toastMs,
+      // The card has its own.
+      closeButton: false,
+    },
+  );
+}
