@@ -2,7 +2,9 @@ import { readFile } from "node:fs/promises";
 import { expect, type Page } from "@playwright/test";
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
+import sharp from "sharp";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
 import { messageOf, openChatAs, phone } from "./testing/app-page";
@@ -173,6 +175,43 @@ test("a finger that rests on a message opens its menu as a sheet", async ({ brow
   await expect(pill(page, "❤️")).toHaveAttribute("aria-pressed", "true");
   await rest(pill(page, "🎉"));
   await expect(page.getByRole("dialog", { name: "1 reacted" })).toContainText("Boris");
+});
+
+test("a photo on its way is the picture that it becomes, also after a reload", async ({
+  browser,
+}) => {
+  const goOn = service.hold(MediaService.method.initUpload);
+  const page = await open(browser, anna);
+  const photos = page.locator("[data-mlrow] [data-media]:not([data-bubble])");
+  const photo = async (color: string) => {
+    const create = { width: 900, height: 1600, background: color, channels: 3 } as const;
+    const buffer = await sharp({ create }).png().toBuffer();
+    await page
+      .locator('input[accept="image/*,video/*"]')
+      .setInputFiles({ name: `${color}.png`, mimeType: "image/png", buffer });
+    await page.getByRole("button", { name: "Done" }).click();
+    await page.getByRole("button", { name: "Send", exact: true }).click();
+  };
+  await photo("teal");
+  await photo("tomato");
+  await expect(photos).toHaveCount(2);
+  await photos.last().getByRole("button", { name: "cancel upload" }).click();
+  await expect(photos).toHaveCount(1);
+  const size = async () => {
+    const box = await photos.boundingBox();
+    return [box?.width, box?.height].map((length) => Math.round(length ?? 0));
+  };
+  expect(await size()).toEqual([225, 400]);
+
+  await page.reload();
+  await expect(photos.locator("img")).toHaveCSS("opacity", "1");
+  expect(await size()).toEqual([225, 400]);
+  goOn();
+  await expect(page.locator("[data-status=sent]")).toHaveCount(1);
+  await expect(photos.locator("img").last()).toHaveCSS("opacity", "1");
+  expect(await size()).toEqual([225, 400]);
+  const other = await open(browser, boris);
+  await expect(other.locator("[data-mlrow] img").last()).toHaveCSS("opacity", "1");
 });
 
 test("two hundred pictures on a slow line move nothing that is on screen", async ({ browser }) => {

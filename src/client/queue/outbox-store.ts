@@ -4,7 +4,7 @@ import { coreLog } from "@/wire/core-logger";
 import { PendingState } from "@/wire/phases";
 import { jsonCodec } from "../cache/codecs";
 import type { StorageTable } from "../cache/storage";
-import type { PendingMessage, PreparedMedia } from "./pending-message";
+import type { PendingAttachment, PendingMessage, PreparedMedia } from "./pending-message";
 
 const MAX_BLOB_BYTES = 32 * 1024 * 1024;
 
@@ -42,20 +42,29 @@ export function createOutboxStore(
 
   async function load(bytes: Uint8Array): Promise<StoredMessage> {
     const { requestBytes, entry, payloads = [] } = codec.decode(bytes);
-    const media = payloads.map(async (payload, index) => {
+    const loading = payloads.map(async (payload, index) => {
       const key = blobKey(entry.randomId, index);
       const blob = await blobs.get(key);
       if (!blob) throw new Error(`outbox: blob missing for ${key}`);
       return { ...payload, blob };
     });
+    const media = await Promise.all(loading);
+    // The addresses of the page before are gone with it.
+    const localUrlOf = ({ kind }: PendingAttachment, index: number) => {
+      const blob = kind === "photo" || kind === "video" ? media[index]?.blob : undefined;
+      return blob && URL.createObjectURL(blob);
+    };
     const message = {
       ...entry,
-      attachments: entry.attachments?.map((attachment) => ({ ...attachment, localUrl: undefined })),
+      attachments: entry.attachments?.map((attachment, index) => ({
+        ...attachment,
+        localUrl: localUrlOf(attachment, index),
+      })),
       request: fromBinary(SendMessageRequestSchema, requestBytes),
       state: PendingState.Pending,
       error: null,
     };
-    return { message, media: await Promise.all(media) };
+    return { message, media };
   }
 
   return {
