@@ -122,6 +122,13 @@ test("one recording plays at a time, follows from chat to chat, and falls silent
 
   await control(first, "Play").click();
   await expect(control(first, "Pause")).toBeVisible();
+  // At its end it waits at the start.
+  const wave = messageOf(page, first).getByRole("slider");
+  await wave.click({ position: { x: 185, y: 10 } });
+  await expect(control(first, "Play")).toBeVisible();
+  await expect(page.getByRole("button", { name: "Voice message 0:00" })).toBeVisible();
+  await control(first, "Play").click();
+  await expect(control(first, "Pause")).toBeVisible();
   await control(first, "1x").click();
   await control(second, "Play").click();
   await expect(control(first, "Play")).toBeVisible();
@@ -133,7 +140,7 @@ test("one recording plays at a time, follows from chat to chat, and falls silent
   await page.getByRole("button", { name: /^Voice message/ }).click();
   await expect(messageOf(page, second)).toHaveAttribute("data-active", "");
 
-  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
   await page.getByRole("button", { name: "Sign Out" }).click();
   await page.getByRole("button", { name: "Sign Out" }).nth(1).click();
   await expect(page.getByLabel("Password", { exact: true })).toBeVisible();

@@ -49,6 +49,7 @@ function Strip({ track }: { track: AudioTrack }) {
       icon={
         <PlayDisc
           size="sm"
+          className="z-1"
           isPlaying={playing}
           label={translate(`ulmera.right.info.${playing ? "pause" : "play"}`)}
           onClick={togglePlayback}
@@ -68,19 +69,20 @@ function Strip({ track }: { track: AudioTrack }) {
       }
       controls={
         <>
-          <RateButton rate={rate} className="h-6 px-2 text-xs" />
+          <RateButton rate={rate} className="z-1 h-6 px-2 text-xs" />
           <IconButton
             size="sm"
             icon={<X />}
             title={translate("ulmera.right.info.close")}
             onClick={stopAudioPlayer}
+            className="z-1"
           />
           <SeekBar
             aria-label={track.title}
             progress={playedPart(currentTime, duration)}
             onSeek={duration > 0 ? (part) => seekAudio(part * duration) : undefined}
             inset={12}
-            // Above the line there is room for the pointer, below it the strip ends.
+            // Room for the pointer above the line, but not over the buttons.
             className="absolute inset-x-0 bottom-0 flex h-4 flex-col justify-end"
           />
         </>

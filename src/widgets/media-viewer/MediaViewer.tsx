@@ -47,7 +47,7 @@ export function MediaViewer({ open, onOpenChange }: Props) {
       <Primitive.Portal>
         <OverlayBackdrop
           style={{ zIndex: level }}
-          className="bg-overlay sm:bg-overlay/80 sm:backdrop-blur-md"
+          className="bg-overlay sm:bg-overlay/80 sm:backdrop-blur-md sm:backdrop-brightness-50"
         />
         <Primitive.Content
           ref={setArea}
