@@ -24,7 +24,7 @@ export function JoinLinkDialog({ secret, open, onOpenChange }: Props) {
   if (secret !== null && secret !== shownSecret) setShownSecret(secret);
   return (
     <ResponsiveDialog open={open} onOpenChange={onOpenChange} hasAddress>
-      <ResponsiveDialogContent aria-describedby={undefined} className="pt-8">
+      <ResponsiveDialogContent aria-describedby={undefined} shouldFocusContent className="pt-8">
         <DialogTitle className="sr-only">{translate("ulmera.left.joinLink.pageTitle")}</DialogTitle>
         {shownSecret !== null && (
           <Invitation key={shownSecret} secret={shownSecret} onDone={() => onOpenChange(false)} />

@@ -25,6 +25,7 @@ export function ChatDialog({ hit, onClose }: Props) {
             participantsCount={shownHit.participantsCount}
             isMember={shownHit.isMember}
             onDone={onClose}
+            className="inset-ring-0 p-0"
           />
         )}
       </ResponsiveDialogContent>

@@ -36,7 +36,7 @@ function HitRow({ picture, name, time, line, isTall = false, onClick }: RowProps
       type="button"
       onClick={onClick}
       className={cn(
-        "flex w-full gap-3 rounded-lg px-2 text-left hover:bg-tint-hover",
+        "flex w-full shrink-0 gap-3 rounded-lg px-2 text-left hover:bg-tint-hover",
         isTall ? "py-2" : "h-14 items-center",
         focusRing,
       )}

@@ -26,10 +26,12 @@ type Props = {
   onDone?: () => void;
   /** "arrival" welcomes alone in a dialog, "bubble" stands inside a message. */
   variant?: "row" | "arrival" | "bubble";
+  /** Of a card that stands among other things. */
+  className?: string;
 };
 
 /** A chat with the way into it. */
-export function ChatPreviewCard({ variant = "row", onDone, ...props }: Props) {
+export function ChatPreviewCard({ variant = "row", onDone, className, ...props }: Props) {
   const { chat, secret, participantsCount } = props;
   const isKnown = useRow(ulmera().stores.chats, uuidToString(chat.id)) !== undefined;
   const isMember = isKnown || (props.isMember ?? false);
@@ -55,7 +57,7 @@ export function ChatPreviewCard({ variant = "row", onDone, ...props }: Props) {
       </div>
     );
   }
-  const about = chat.about && <p className="line-clamp-3 text-balance break-words">{chat.about}</p>;
+  const about = chat.about && <p className="line-clamp-3 text-pretty break-words">{chat.about}</p>;
   const asksForMessage = !isMember && !secret && chat.joinPolicy === JoinPolicy.REQUEST;
   const field = asksForMessage && <MessageField message={message} onChange={setMessage} />;
   if (variant === "arrival") {
@@ -73,7 +75,12 @@ export function ChatPreviewCard({ variant = "row", onDone, ...props }: Props) {
     );
   }
   return (
-    <div className="flex flex-col gap-3 rounded-2xl p-3.5 inset-ring-1 inset-ring-border-strong">
+    <div
+      className={cn(
+        "flex flex-col gap-3 rounded-2xl p-3.5 inset-ring-1 inset-ring-border-strong",
+        className,
+      )}
+    >
       <div className="flex items-center gap-3">
         <Top chat={chat} size="lg" meta={meta} />
         {chat.handle && <CopyLink handle={chat.handle} />}
