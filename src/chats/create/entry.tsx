@@ -1,8 +1,8 @@
 import { Suspense, useLayoutEffect, useRef } from "react";
-import type { ClientWork } from "@/client/work/client-work";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
 import { isCreatePeerOpenAtom } from "@/shell/navigation/navigation-state";
 import { createPeerSlot } from "@/shell/slots/chat-list";
 import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
@@ -21,16 +21,8 @@ function CreatePeerMount() {
   return <Suspense>{wasOpened && <CreatePeerLayer opener={opener} />}</Suspense>;
 }
 
-/** Loads it while the user looks at the list: the first screen must not slide in late. */
-const prepareCreating: ClientWork = () => {
-  const timer = setTimeout(() => {
-    // Whoever opens it then hears of a failure.
-    load().catch(() => {});
-  }, 2000);
-  return () => clearTimeout(timer);
-};
-
 export const brings: Brings = {
-  work: [prepareCreating],
+  // The first screen must not slide in late.
+  work: [loadAhead(load)],
   offers: [() => createPeerSlot.fill(CreatePeerMount)],
 };

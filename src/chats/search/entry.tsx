@@ -1,15 +1,17 @@
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
 import { startScopedSearch } from "@/shell/navigation/navigation-state";
 import { searchChat } from "@/shell/requests/chats";
 import { searchPanelSlot } from "@/shell/slots/chat-list";
 import { openSearch } from "../column/entry";
 import { startSearchEngine, watchFoundPeople } from "./search-engine";
 
-const SearchPanel = lazyPart(async () => (await import("./SearchPanel")).SearchPanel);
+const load = async () => (await import("./SearchPanel")).SearchPanel;
+const SearchPanel = lazyPart(load);
 
 export const brings: Brings = {
-  work: [startSearchEngine, watchFoundPeople],
+  work: [startSearchEngine, watchFoundPeople, loadAhead(load)],
   offers: [
     () => searchPanelSlot.fill(SearchPanel),
     () =>

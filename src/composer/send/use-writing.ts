@@ -10,8 +10,12 @@ import { contentKey, placeOf } from "./places";
 
 const typingPauseMs = 5000;
 
-/** On a touch screen the keyboard would cover the chat that somebody only wants to read. */
-const shouldFocusOnOpen = (isEditing: boolean, isCoarse: boolean) => isEditing || !isCoarse;
+/**
+ * On a touch screen the keyboard would cover the chat that somebody only wants to read. Elsewhere
+ * they may type in a search by the time the composer has loaded.
+ */
+const shouldFocusOnOpen = (isEditing: boolean): boolean =>
+  isEditing || !(isCoarsePointer() || document.activeElement?.matches("input, textarea"));
 
 type Options = {
   place: WritingPlace;
@@ -68,7 +72,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other content is loaded anew
   useLayoutEffect(() => {
     if (!isReady) return;
-    const isFocused = shouldFocusOnOpen(edited !== undefined, isCoarsePointer());
+    const isFocused = shouldFocusOnOpen(edited !== undefined);
     show(edited ? (edited.text ?? formattedText("")) : unsent(), isFocused);
     const left = edited ? undefined : writtenTexts.get(placeOf(place));
     // Another tab was closed before it could save its draft.

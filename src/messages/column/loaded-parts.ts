@@ -1,5 +1,5 @@
-import type { ClientWork } from "@/client/work/client-work";
 import { lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
 
 const loadColumn = () => import("./ChatColumn");
 
@@ -10,11 +10,4 @@ export const PersonPeekView = lazyPart(
 );
 export const ForumPeekView = lazyPart(async () => (await import("./ForumPeekView")).ForumPeekView);
 
-/** Loads it while the user looks at the list, before they open a chat. */
-export const prepareColumn: ClientWork = () => {
-  const timer = setTimeout(() => {
-    // Whoever opens a chat then hears of a failure.
-    loadColumn().catch(() => {});
-  }, 1000);
-  return () => clearTimeout(timer);
-};
+export const prepareColumn = loadAhead(loadColumn);

@@ -1,0 +1,14 @@
+import type { ClientWork } from "@/client/work/client-work";
+
+const afterStartMs = 1000;
+
+/**
+ * Loads a part of the code while the user looks at the list of chats, so that they needn't wait when
+ * they come to it. Who then does hears of a failure.
+ */
+export const loadAhead =
+  (load: () => Promise<unknown>): ClientWork =>
+  () => {
+    const timer = setTimeout(() => load().catch(() => {}), afterStartMs);
+    return () => clearTimeout(timer);
+  };
