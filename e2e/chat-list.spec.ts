@@ -132,10 +132,15 @@ test("chats are put into folders and the archive, and reached by keys", async ({
   // Its folder is gone with the last chat: all chats are shown.
   await expect(folders).toHaveText(["All Chats2", "Free time1"]);
   await expect(rows(page)).toHaveCount(3);
+  const app = new TextEncoder().encode(
+    JSON.stringify({ ui: { folders: { archiveHidden: true } } }),
+  );
+  await service.as(anna).user.updateSettings({ app });
+  await choose(page, "Studio", "Archive");
+  await page.getByRole("button", { name: "Show archive" }).click();
+  await expect(folders.last()).toHaveText("Archive1");
 
-  await page.keyboard.press("ArrowDown");
-  await page.keyboard.press("ArrowDown");
-  await page.keyboard.press("Enter");
+  for (const key of ["ArrowDown", "ArrowDown", "ArrowUp", "Enter"]) await page.keyboard.press(key);
   await expect(page.getByRole("heading", { name: "Hikes", exact: true })).toBeVisible();
   await page.keyboard.press("Control+Shift+Digit0");
   await expect(page.getByRole("heading", { name: "Saved Messages" })).toBeVisible();

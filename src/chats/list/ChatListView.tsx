@@ -99,6 +99,8 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
               key={key}
               ref={virtualizer.measureElement}
               data-index={index}
+              aria-setsize={rows.length}
+              aria-posinset={index + 1}
               className="absolute inset-x-0 top-0"
               style={{ transform: `translateY(${start}px)` }}
             >

@@ -16,7 +16,7 @@ import { idOf, makeChat, makeUser, TestClient } from "../testing/test-client";
 import { joinErrorKey } from "./join-errors";
 import { cachedLinkPreview, previewInviteLink } from "./link-previews";
 import { openParsedLink } from "./open-link";
-import { openUser } from "./open-user";
+import { openUser, requestDirectChat } from "./open-user";
 import { openRouteTarget } from "./route-target";
 import { runPathLink } from "./run-path-link";
 
@@ -55,6 +55,20 @@ test("a person opens as the chat with him, else as a preview", () => {
   const savedId = client.addChat({ kind: ChatKind.SAVED });
   openUser(client.selfId);
   expect(selectedId()).toBe(savedId);
+});
+
+test("a chat with a person opens, or is asked for", async () => {
+  const boris = idOf(makeUser());
+  const ask = (answer: object) => {
+    client.invites.requestDm.mockResolvedValueOnce(answer);
+    return requestDirectChat(boris, "Boris");
+  };
+  expect(await ask({ chatId: null, invite: {} })).toBe("requested");
+  expect(selectedId()).toBeNull();
+  expect(await ask({ chatId: "new", invite: null })).toBe("navigated");
+  expect(selectedId()).toBe("new");
+  client.invites.requestDm.mockRejectedValueOnce(new Error("closed"));
+  expect(await requestDirectChat(boris, "Boris")).toBe("failed");
 });
 
 test("a handle opens its chat, as a preview when the user isn't in it", async () => {
