@@ -35,7 +35,7 @@ export function StatusEditor({ me, status }: Props) {
           className={cn(
             popupRow,
             focusRing,
-            "w-full text-left hover:bg-tint-hover aria-pressed:bg-tint-pressed in-data-sheet:min-h-12 in-data-sheet:text-base",
+            "w-full text-left hover:bg-tint-hover aria-pressed:bg-tint-pressed in-data-sheet:min-h-12 in-data-sheet:aria-pressed:bg-transparent in-data-sheet:text-base",
           )}
         >
           <span className={cn("size-2.5 shrink-0 rounded-full", option.dot)} />

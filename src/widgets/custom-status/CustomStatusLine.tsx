@@ -50,7 +50,11 @@ export function CustomStatusLine({ emoji, text, onEmoji, onText }: Props) {
             )}
           </ResponsivePopoverTrigger>
           <ResponsivePopoverContent label={label} side="top" align="start" className="w-auto p-2">
-            <EmojiPicker compact onSelect={choose} />
+            <EmojiPicker
+              compact
+              onSelect={choose}
+              className="in-data-sheet:w-full in-data-sheet:max-w-none"
+            />
           </ResponsivePopoverContent>
         </ResponsivePopover>
         {emoji && (
