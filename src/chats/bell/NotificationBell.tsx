@@ -17,7 +17,10 @@ export function NotificationBell({ open, onToggle }: Props) {
       active={open}
       aria-expanded={open}
       onClick={onToggle}
-      badge={<CountBadge count={unread} isRinged />}
+      badge={
+        // A longer number grows to both sides: the bell stays in sight.
+        <CountBadge count={unread} isRinged className="translate-x-[calc(50%-0.5625rem)]" />
+      }
     />
   );
 }

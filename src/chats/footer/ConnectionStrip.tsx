@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { Button } from "@/ui/controls/Button";
 import { Spinner } from "@/ui/controls/Spinner";
-import { useConnectionStatus } from "./connection-status";
+import { useConnectionStatus, useSteady } from "./connection-status";
 import { SlideIn } from "./SlideIn";
 
 const Line = ({ children }: { children: ReactNode }) => (
@@ -13,8 +13,9 @@ const Line = ({ children }: { children: ReactNode }) => (
 const spinner = <Spinner className="text-muted-foreground" />;
 
 /** Tells that what is shown may not be the latest, and why. */
-export function ConnectionStrip({ isInitialSyncing }: { isInitialSyncing: boolean }) {
+export function ConnectionStrip(props: { isInitialSyncing: boolean }) {
   const t = useTranslate();
+  const isInitialSyncing = useSteady(props.isInitialSyncing, false);
   const { kind, seconds, retryNow } = useConnectionStatus();
   const Icon = kind === "syncing" ? RefreshCw : WifiOff;
   return (

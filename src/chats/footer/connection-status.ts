@@ -29,15 +29,15 @@ export function connectionKind(
 /** Shorter troubles are over before anybody has read of them. */
 const patienceMs = 700;
 
-/** The last kind that lasted. */
-function useSteady(kind: ConnectionKind): ConnectionKind {
-  const [steady, setSteady] = useState<ConnectionKind>("connected");
-  const isAtOnce = kind === "connected";
+/** The last value that lasted; `calm` counts at once. */
+export function useSteady<T>(value: T, calm: T): T {
+  const [steady, setSteady] = useState(calm);
+  const isCalm = value === calm;
   useEffect(() => {
-    const timer = setTimeout(() => setSteady(kind), isAtOnce ? 0 : patienceMs);
+    const timer = setTimeout(() => setSteady(() => value), isCalm ? 0 : patienceMs);
     return () => clearTimeout(timer);
-  }, [kind, isAtOnce]);
-  return isAtOnce ? kind : steady;
+  }, [value, isCalm]);
+  return isCalm ? calm : steady;
 }
 
 const isOnlineNow = () => navigator.onLine !== false;
@@ -57,7 +57,7 @@ function useOnline(): boolean {
 export function useConnectionStatus(): ConnectionStatus {
   const { stores, reconnect } = ulmera();
   const connection = useValue(stores.connection);
-  const kind = useSteady(connectionKind(connection, useOnline()));
+  const kind = useSteady(connectionKind(connection, useOnline()), "connected");
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
     if (kind !== "reconnectIn") return;

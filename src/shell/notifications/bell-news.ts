@@ -14,7 +14,7 @@ import { notificationIconFileId } from "./notification-icon";
 import { notificationRouteTarget, routeTargetUrl } from "./open-notification";
 import { notificationsPanelOpen } from "./panel";
 
-const { BANNED, INVITE, MENTION, MISSED_CALL, REPLY } = NotificationKind;
+const { BANNED, INVITE, MENTION, MISSED_CALL, NEWS, REPLY } = NotificationKind;
 
 export function notificationTitle({ notification, chat, actor }: NotificationRow): string {
   const { kind, snippet } = notification;
@@ -58,7 +58,9 @@ function speechOf(stores: ClientStores, id: string, showToast: ShowToast): Speec
     route: routeTargetUrl(notificationRouteTarget(notification)),
     whileLooking() {
       const isOnScreen = chatId !== null && chatId === selectedChatIdAtom.get();
-      if (!notificationsPanelOpen.get() && !isOnScreen) showToast(notification);
+      // News have a toast of their own.
+      if (notification.kind === NEWS || notificationsPanelOpen.get() || isOnScreen) return;
+      showToast(notification);
     },
   };
 }

@@ -16,7 +16,7 @@ export function UpdateStatusStrip() {
   const { phase, version = "", releaseNotes, percent = 0 } = useValue(updaterState);
   const isReady = phase === "downloaded" || phase === "installing";
   return (
-    <div className="border-border border-b px-3 py-1.5 text-sm">
+    <div className="border-border border-b px-3.5 py-1.5 text-sm">
       <div className="flex min-h-8 items-center gap-3">
         {phase === "checking" && <Spinner className="size-4" />}
         <span className="min-w-0 flex-1 truncate">
