@@ -114,7 +114,8 @@ function Chats({ isMinimized }: { isMinimized: boolean }) {
   const t = useTranslate();
   if (useValue(isListKnown)) return <FolderTabs isMinimized={isMinimized} />;
   return (
-    <div className="px-2">
+    // The pictures stand where those of the rows will be.
+    <div className="pr-5 pl-4.75">
       <p className="flex h-10 items-center justify-center gap-2.5 text-muted-foreground">
         <Spinner className="size-4" />
         {t("ulmera.left.chatList.loading")}
