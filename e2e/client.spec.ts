@@ -152,6 +152,51 @@ test("what is asked of a tab that hangs is done once, by the next master", async
   expect(bundle?.chats.filter(({ title }) => title === "Choir")).toHaveLength(1);
 });
 
+/** How many members and unread messages the page counts in the group. */
+const countsIn = (page: Page) =>
+  page.evaluate(() => {
+    const { chats, participantsCount, readStates } = clientPage.clientAtom.get()?.stores ?? {};
+    const [chatId = ""] =
+      [...(chats?.entries() ?? [])].find(([, one]) => one.title === "Hikes") ?? [];
+    const unread = [...(readStates?.values() ?? [])].map(({ unreadCount }) => unreadCount);
+    return { members: participantsCount?.get(chatId), unread: Math.max(...unread) };
+  });
+
+test("what was counted just before a crash isn't counted again when its events come again", async ({
+  context,
+}) => {
+  const first = await openPage(context, service);
+  await signIn(first, anna);
+  await openChat(first);
+  const [{ id, timelineId } = {}] =
+    (await service.as(anna).sync.getUserState({})).bundle?.chats.filter(
+      ({ title }) => title === "Hikes",
+    ) ?? [];
+  const { unread } = await countsIn(first);
+  const places = () => countRecords(first, "cursors");
+  await expect.poll(places).toBeGreaterThan(0);
+
+  const newcomers = await Promise.all(
+    ["Clara", "Dora", "Emil"].map((name) => service.createUser({ name })),
+  );
+  const target = { to: { case: "timelineId", value: timelineId as never } } as const;
+  for (const newcomer of newcomers) {
+    await service.as(newcomer).chat.joinChat({ chatId: id });
+    await service.as(newcomer).timeline.sendMessage({ target, text: { text: "Hello" } });
+  }
+  await expect.poll(async () => (await countsIn(first)).members).toBe(5);
+  const counted = await countsIn(first);
+  // The rows are stored by now, and the places of their events up to a second later.
+  await first.waitForTimeout(200);
+  void (await context.newCDPSession(first)).send("Page.crash").catch(() => {});
+
+  const next = await openPage(context, service);
+  await expect(next.getByRole("status")).toHaveText("master, live");
+  await next.waitForTimeout(500);
+  expect(await countsIn(next)).toEqual(counted);
+  expect(counted.unread).toBeGreaterThan(unread);
+});
+
 /** Gives a page the code of the next release. */
 async function updateCode(page: Page, build: number): Promise<void> {
   const numbers = /0x[\da-f]+|\d{10}/g;
