@@ -80,13 +80,12 @@ const pages = chats.map((chat) =>
 );
 
 /** Messages that come after the pages, spread over some chats, in batches as the service sends them. */
-function liveBatches(chatCount: number): Uint8Array[] {
-  const perChat = LIVE / chatCount;
-  return Array.from({ length: LIVE / BATCH }, (_, index) => {
+function liveBatches(chatCount: number, batchSize = BATCH): Uint8Array[] {
+  return Array.from({ length: LIVE / batchSize }, (_, index) => {
     const chat = chats[index % chatCount] as BenchChat;
-    const first = Math.floor(index / chatCount) * BATCH;
+    const first = Math.floor(index / chatCount) * batchSize;
     const timelineId = uuidFromString(chat.timelineId);
-    const events = Array.from({ length: Math.min(BATCH, perChat) }, (_, offset) => {
+    const events = Array.from({ length: batchSize }, (_, offset) => {
       const message = messageIn(chat, PAGE + first + offset + 1);
       const kind = { case: "messageSent", value: { message } } as const;
       return {
@@ -167,7 +166,7 @@ async function catchUp(
   return { ms, longestMs };
 }
 
-const [toMany, toOne] = [liveBatches(100), liveBatches(1)];
+const [toMany, toOne, alone] = [liveBatches(100), liveBatches(1), liveBatches(100, 1)];
 const rateOf = async (batches: readonly Uint8Array[]) =>
   LIVE / ((await catchUp(batches, true)).ms / 1000);
 
@@ -175,6 +174,7 @@ await measure("first state of 1,000 chats", "ms", () => firstState(false));
 await measure("the same with 20 messages in each", "ms", () => firstState(true));
 await measure("10,000 live messages in 100 chats", "messages/s", () => rateOf(toMany));
 await measure("10,000 live messages in one chat", "messages/s", () => rateOf(toOne));
+await measure("10,000 live messages, each alone", "messages/s", () => rateOf(alone));
 await measure("longest stretch without a pause in a catch-up", "ms", async () => {
   const { longestMs } = await catchUp(toMany, false);
   return longestMs;
