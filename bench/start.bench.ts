@@ -1,4 +1,5 @@
 import { expect, type Page, test } from "@playwright/test";
+import { countRecords } from "../e2e/testing/client-page";
 import { startTestService, type TestUser } from "../service/testing";
 import { fillAccount } from "./large-account";
 import { rest } from "./page-work";
@@ -44,6 +45,10 @@ test("reload of the app", async ({ browser }) => {
   await rest(session);
   service.refuseSockets(true);
   service.dropSockets();
+  // After its first start with so many chats the page puts them together for the next ones.
+  await page.reload();
+  const records = () => countRecords(page, "users");
+  await expect.poll(records, { timeout: 60_000 }).toBeLessThan(CHATS / 10);
   await rest(session);
 
   const [times, work]: [number[], number[]] = [[], []];

@@ -1,6 +1,8 @@
 import { coreLog } from "@/wire/core-logger";
+import { GONE, PACK_KEY, pack } from "./pack";
 import type { PersistedPart } from "./persisted-world";
 import type { StorageTable, WriteOptions } from "./storage";
+import { WorkSlice } from "./work-slice";
 
 /** Between writes the page has its turn. */
 const ROWS_PER_WRITE = 50;
@@ -18,6 +20,8 @@ export type ChangeWriterOptions = {
   gatherMs?: number;
   /** The least time between two writes. */
   restMs?: number;
+  /** The rows may lie in a pack. */
+  isPackable?: boolean;
   /** Runs a write, and answers whether it was done. */
   attempt(write: () => Promise<void>): Promise<boolean>;
 };
@@ -42,6 +46,7 @@ export class ChangeWriter {
   #written: Promise<void> = Promise.resolve();
   #rested = Promise.resolve();
   #unfinished = 0;
+  #isPackDue = false;
   /** Runs while rows of a write that failed are missing. */
   #retry: ReturnType<typeof setTimeout> | undefined;
 
@@ -89,6 +94,12 @@ export class ChangeWriter {
     for (const key of this.#options.part.keys()) this.#changed.add(key);
   }
 
+  /** Writes all rows together, with the next changes or without any. */
+  pack(): void {
+    this.#isPackDue = true;
+    this.#gather();
+  }
+
   /** Resolves when everything that has changed until now is stored; false when it isn't. */
   async stored(): Promise<boolean> {
     await this.#written;
@@ -111,6 +122,7 @@ export class ChangeWriter {
     this.#endRetry();
     const keys = [...this.#changed];
     this.#changed.clear();
+    if (this.#isPackDue && !this.#isPaused && (await this.#writePack())) return;
     while (this.#isCleared || keys.length > 0) {
       const clearFirst = this.#isCleared;
       this.#isCleared = false;
@@ -122,6 +134,22 @@ export class ChangeWriter {
       if (!this.#isPaused) this.#retry = setTimeout(() => this.#gather(), RETRY_MS);
       return;
     }
+  }
+
+  /** What changes meanwhile is written after it. */
+  async #writePack(): Promise<boolean> {
+    const { part, target, attempt } = this.#options;
+    this.#isPackDue = false;
+    const rows = new Map<string, Uint8Array>();
+    const slice = new WorkSlice();
+    for (const key of [...part.keys()]) {
+      for (const [, row] of this.#encode(key)) if (row && row !== GONE) rows.set(key, row);
+      if (slice.isOver) await slice.next();
+    }
+    // Emptied or taken over by another tab.
+    if (this.#isCleared || this.#isPaused) return false;
+    const packed = new Map([[PACK_KEY, pack(rows)]]);
+    return attempt(() => target.write(packed, { clearFirst: true }));
   }
 
   #endRetry(): void {
@@ -138,9 +166,9 @@ export class ChangeWriter {
 
   /** A row that can't be encoded costs only itself. */
   #encode(key: string): [string, Uint8Array | null][] {
-    const { part } = this.#options;
+    const { part, isPackable } = this.#options;
     try {
-      return [[key, part.encode(key)]];
+      return [[key, part.encode(key) ?? (isPackable ? GONE : null)]];
     } catch (error) {
       coreLog.warn("cache: write failed", { table: part.name, key }, error);
       return [];

@@ -1,30 +1,43 @@
 import type { OperationTelemetry } from "@/telemetry/operations";
 import { coreLog } from "@/wire/core-logger";
 import type { World } from "../world/world";
+import { withPacked } from "./pack";
 import { type PersistedPart, partsOfChatList, persistedParts } from "./persisted-world";
 import type { CacheStorage } from "./storage";
 import { WorkSlice } from "./work-slice";
 
 type Records = Record<string, Uint8Array>;
 
+/** So many records that lie by themselves slow a start down. */
+const MANY_RECORDS = 500;
+
+type Hydration = {
+  /** How many rows there were. */
+  hydrated: number;
+  /** The tables that want to be packed. */
+  crowded: readonly string[];
+};
+
 /**
- * Brings the stored rows back into the world, and answers how many there were. Nothing else may write
- * to the world meanwhile: stored rows take the place of those that are there.
+ * Brings the stored rows back into the world. Nothing else may write to the world meanwhile: stored
+ * rows take the place of those that are there.
  */
 export async function hydrateWorld(
   world: World,
   storage: CacheStorage,
   telemetry: OperationTelemetry,
-): Promise<number> {
+): Promise<Hydration> {
   const slice = new WorkSlice();
   const parts = persistedParts(world);
   const read = (index: number) => readRecords(parts[index]?.name, storage);
-  let count = 0;
+  let hydrated = 0;
+  const crowded: string[] = [];
   let merges: (() => void)[] = [];
   let reading = read(0);
   for (const [index, part] of parts.entries()) {
     if (part.name === "windows") world.isRestored.set(true);
     const records = await reading;
+    if (Object.keys(records).length > MANY_RECORDS) crowded.push(part.name);
     // The next part is read while this one is decoded.
     reading = read(index + 1);
     const rows = await decodePart(part, records, { storage, telemetry, slice });
@@ -34,10 +47,10 @@ export async function hydrateWorld(
       merges = [];
     }
     telemetry.event("cache.table.hydrated", { table: part.name, entries: rows.size });
-    count += rows.size;
+    hydrated += rows.size;
     await slice.next();
   }
-  return count;
+  return { hydrated, crowded };
 }
 
 async function readRecords(name: string | undefined, storage: CacheStorage): Promise<Records> {
@@ -56,7 +69,7 @@ async function decodePart(
 ): Promise<Map<string, unknown>> {
   const { storage, telemetry, slice } = context;
   const rows = new Map<string, unknown>();
-  for (const [key, bytes] of Object.entries(records)) {
+  for (const [key, bytes] of withPacked(records)) {
     try {
       const row = part.decode(key, bytes);
       if (row !== undefined) rows.set(key, row);

@@ -67,7 +67,7 @@ test("a reload brings back what was seen last, and nothing readable lies on the 
   next.world.settings.set(null);
   next.world.tables.users.delKey("boris");
   await next.attach();
-  await vi.waitFor(async () => expect(await keysIn("users")).toEqual([]));
+  await vi.waitFor(async () => expect((await openTab()).world.tables.users.size).toBe(0));
   expect((await openTab()).world.settings.get()).toBeNull();
 });
 

@@ -9,13 +9,16 @@ import { hydrateWorld } from "./hydrate-world";
 import { instrumentStorage } from "./instrument-storage";
 import type { CacheKeyProvider } from "./key-providers";
 import { openBackend } from "./open-backend";
-import { persistOnChange } from "./persist-on-change";
+import { isPackable, persistOnChange } from "./persist-on-change";
 import { cacheLayout } from "./persisted-world";
 import { SealedStorage, UnsealError } from "./sealed-storage";
 import type { CacheStorage } from "./storage";
 
 /** Grows when the records change their form; not the version of the database. */
 const SCHEMA_VERSION = "2";
+
+/** By then a start is over. */
+const PACK_AFTER_MS = 10_000;
 
 export type OfflineCacheOptions = {
   world: World;
@@ -64,26 +67,32 @@ export async function openOfflineCache(options: OfflineCacheOptions): Promise<Ca
   // Read first: rows may be newer than the cursors, but never older.
   const stored = await readIfReadable(storage, async () => ({
     cursors: await cursorStorage.load(),
-    hydrated: await hydrateWorld(world, storage, telemetry),
+    ...(await hydrateWorld(world, storage, telemetry)),
   }));
   const persistence = persistOnChange(world, storage, telemetry);
   let isAttached = false;
+  let packing: ReturnType<typeof setTimeout> | undefined;
+  const { crowded, ...content } = stored;
 
   return {
-    ...stored,
+    ...content,
     storage,
     cursorStorage,
     async attach() {
       isAttached = true;
       if (await resetOtherSchema(storage, telemetry)) persistence.changeAll();
-      if (isAttached) persistence.resume();
+      if (!isAttached) return;
+      persistence.resume();
+      packing = setTimeout(() => persistence.pack(crowded.filter(isPackable)), PACK_AFTER_MS);
     },
     detach() {
       isAttached = false;
+      clearTimeout(packing);
       persistence.pause();
     },
     async wipe() {
       isAttached = false;
+      clearTimeout(packing);
       persistence.end();
       sealed.close();
       await storage.wipe();
@@ -91,7 +100,7 @@ export async function openOfflineCache(options: OfflineCacheOptions): Promise<Ca
   };
 }
 
-type StoredWorld = Pick<CacheHandle, "cursors" | "hydrated">;
+type StoredWorld = Pick<CacheHandle, "cursors" | "hydrated"> & { crowded: readonly string[] };
 
 async function readIfReadable(
   storage: CacheStorage,
@@ -102,7 +111,7 @@ async function readIfReadable(
   } catch (error) {
     coreLog.warn("cache: can't be read", error);
   }
-  return { cursors: new Map(), hydrated: 0 };
+  return { cursors: new Map(), hydrated: 0, crowded: [] };
 }
 
 /** Null without a version, or when it was sealed with another key, as everything else is then. */

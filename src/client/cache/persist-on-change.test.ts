@@ -5,6 +5,7 @@ import { OperationTelemetry } from "@/telemetry/operations";
 import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { emptyWindow } from "../world/timeline-window";
 import { World } from "../world/world";
+import { hydrateWorld } from "./hydrate-world";
 import { persistOnChange } from "./persist-on-change";
 import { MemoryStorage } from "./storage";
 
@@ -76,4 +77,37 @@ test("rows of a write that failed are stored with the next one, or after a while
   expect(await names()).toEqual(["anna", "boris", "clara"]);
   persistence.end();
   coreLogger.setLevel(LogLevel.Warn);
+});
+
+test("many rows are packed for the next start, and what changes afterwards counts", async () => {
+  const [world, storage] = [new World(), new MemoryStorage()];
+  const telemetry = new OperationTelemetry();
+  const { users } = world.tables;
+  const persistence = persistOnChange(world, storage, telemetry);
+  persistence.resume();
+  for (let id = 0; id < 600; id++) users.setKey(`${id}`, create(UserSchema));
+  await persistence.stored();
+  const start = async () => {
+    const next = new World();
+    const { crowded } = await hydrateWorld(next, storage, telemetry);
+    expect(next.tables.users.byId()).toEqual(users.byId());
+    return crowded;
+  };
+  vi.useRealTimers();
+  expect(await start()).toEqual(["users"]);
+  persistence.pack(["users"]);
+  users.setKey("7", create(UserSchema, { displayName: "changed meanwhile" }));
+  await persistence.stored();
+  expect(await start()).toEqual([]);
+
+  users.delKey("1");
+  users.setKey("2", create(UserSchema, { displayName: "Anna" }));
+  users.setKey("new", create(UserSchema));
+  await persistence.stored();
+  expect(Object.keys(await storage.table("users").getAll()).length).toBeLessThan(6);
+  await start();
+  users.clear();
+  await persistence.stored();
+  await start();
+  persistence.end();
 });

@@ -8,6 +8,9 @@ import type { CacheStorage } from "./storage";
 /** Windows of messages are large, and change with every message. */
 const windowsPace = { gatherMs: 100, restMs: 1000 };
 
+/** Single values are few, and a window is large enough by itself. */
+export const isPackable = (table: string): boolean => table !== "kv" && table !== "windows";
+
 const isQuotaError = (error: unknown) =>
   (error as { name?: unknown } | null)?.name === "QuotaExceededError";
 
@@ -63,6 +66,7 @@ export function persistOnChange(
         part,
         target: storage.table(part.name),
         ...(part.name === "windows" && windowsPace),
+        isPackable: isPackable(part.name),
         attempt: (write) => attempt(part.name, write),
       }),
   );
@@ -79,6 +83,10 @@ export function persistOnChange(
     pause: each((writer) => writer.pause()),
     /** The storage was emptied: the next `resume` writes the whole world. */
     changeAll: each((writer) => writer.changeAll()),
+    /** Puts the rows of these tables together, for the next start. */
+    pack(tables: readonly string[]): void {
+      for (const writer of writers) if (tables.includes(writer.name)) writer.pack();
+    },
     /**
      * Resolves when all changes until now are stored; false when some can't be. Windows count too, or
      * a message deleted just before a reload would be there again.

@@ -33,3 +33,7 @@ export function meaningOf({ code, scope, message }: UlmeraError): FailureMeaning
 
 /** A part of a file didn't leave this device: no line, or no file any more. */
 export const isPartUnsent = ({ message }: UlmeraError): boolean => message === NO_LINE;
+
+/** The user is no longer in the chat that something was meant for, or it is gone. */
+export const isChatGone = ({ scope, kind }: UlmeraError): boolean =>
+  scope === "notFound" || (scope === "chat" && (kind === "notParticipant" || kind === "banned"));

@@ -7,16 +7,13 @@ import { coreLog } from "@/wire/core-logger";
 import { PendingState } from "@/wire/phases";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
+import { isChatGone } from "../errors/failure-meaning";
 import type { UploadAttachment } from "./attachment-uploads";
 import { Delivery, type Outcome, type SendMessage } from "./delivery";
 import { HeldMessages } from "./held-messages";
 import type { OutboxStore } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
 import { RetryPause } from "./retry-pause";
-
-/** The user is no longer in the message's chat, or it is gone. */
-const isChatGone = ({ scope, kind }: UlmeraError): boolean =>
-  scope === "notFound" || (scope === "chat" && (kind === "notParticipant" || kind === "banned"));
 
 /** The codes of calls to the tab that sends when there is none right now. */
 const noTabAnswers: readonly number[] = [StatusCode.Cancelled, StatusCode.DeadlineExceeded];
