@@ -19,7 +19,10 @@ export function CallRosterStrip({ roster, isSelected }: Props) {
         isSelected && "bg-primary",
       )}
     >
-      <AvatarStack more={roster.length - shownPeople}>
+      <AvatarStack
+        more={roster.length - shownPeople}
+        className="[&>.grid]:h-4 [&>.grid]:min-w-4 [&>.grid]:px-0.5 [&>.grid]:text-4xs"
+      >
         {roster.slice(0, shownPeople).map(({ userId }) => (
           <Person key={uuidToString(userId)} userId={uuidToString(userId)} />
         ))}

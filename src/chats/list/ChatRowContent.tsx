@@ -62,7 +62,15 @@ export function ChatRowContent({
       </span>
       {infoRows}
       <span className={cn("flex items-center gap-2", areActionsAlwaysVisible && "pr-24")}>
-        <span className={cn("min-w-0 flex-1 truncate", quietRowText)}>{preview}</span>
+        <span
+          className={cn(
+            "min-w-0 flex-1 truncate",
+            quietRowText,
+            actions && !areActionsAlwaysVisible && "group-hover/row:pr-8",
+          )}
+        >
+          {preview}
+        </span>
         <span className={cn(givesWay, "flex items-center gap-1.25 empty:hidden")}>{badges}</span>
       </span>
     </ChatRowFrame>
