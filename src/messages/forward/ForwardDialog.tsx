@@ -1,12 +1,10 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ArrowLeft } from "lucide-react";
-import { useState } from "react";
-import { type UlmeraClient, ulmera } from "@/client/current-client";
+import { useMemo, useState } from "react";
+import { ulmera } from "@/client/current-client";
 import { folderRows } from "@/derived/chats/chat-list";
 import { ALL_FOLDER_ID } from "@/derived/chats/chat-list-row";
 import { useTranslate } from "@/i18n/i18n";
-import { isSameList } from "@/lib/same";
-import { useDerived } from "@/lib/store/hooks";
 import { IconButton } from "@/ui/controls/IconButton";
 import { DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
@@ -105,24 +103,19 @@ function Content({ request }: { request: ForwardRequest }) {
   );
 }
 
-const rowsOf = (client: UlmeraClient) => folderRows(client, ALL_FOLDER_ID).get();
-
 /** The chats of the list, or the topics of a forum, whose titles hold the query. */
 function useTargets(forum: ForwardTarget | null, query: string): readonly ForwardTarget[] {
   const client = ulmera();
-  const { stores } = client;
-  const rows = useDerived(
-    () => (forum ? [] : rowsOf(client).filter((row) => canPostTo(row, stores))),
-    [client, forum],
-    isSameList,
-  );
-  const topics = useDerived(
-    () => (forum ? forumTopicTargets(forum.chat, stores) : []),
-    [forum, stores],
-    isSameList,
-  );
-  const all = forum ? topics.map((chat) => ({ chat, title: chat.title })) : rows;
-  return all
-    .filter(({ title }) => titleMatches(title, query))
-    .map(({ chat, title }) => ({ chat, title, hasNext: chat.kind === ChatKind.FORUM }));
+  // As they were when the list opened: a new message must not put another chat under the pointer.
+  const all = useMemo(() => {
+    const { stores } = client;
+    if (forum) {
+      return forumTopicTargets(forum.chat, stores).map((chat) => ({ chat, title: chat.title }));
+    }
+    return folderRows(client, ALL_FOLDER_ID)
+      .get()
+      .filter((row) => canPostTo(row, stores))
+      .map(({ chat, title }) => ({ chat, title, hasNext: chat.kind === ChatKind.FORUM }));
+  }, [client, forum]);
+  return all.filter(({ title }) => titleMatches(title, query));
 }
