@@ -66,6 +66,7 @@ async function openAs(browser: Browser, user: TestUser, options = wide): Promise
 const chatRow = (page: Page) => page.getByRole("button", { name: /^Hikes/ });
 const list = (page: Page) => page.locator("[data-message-list]");
 const bubble = (page: Page, msgId: bigint) => page.locator(`[data-middle-message-id="${msgId}"]`);
+const said = (page: Page, text: string) => list(page).getByText(text);
 const composer = (page: Page) => page.getByRole("textbox", { name: "Write a message" });
 
 /** Watches a message in every frame. Answers how far it moved at most. */
@@ -143,7 +144,7 @@ test("what others write doesn't move what is being read, and own words lead to t
 
   await composer(page).fill("Here I am");
   await page.keyboard.press("Enter");
-  await expect(page.getByText("Here I am").last()).toBeInViewport();
+  await expect(said(page, "Here I am")).toBeInViewport();
   await expect(bubble(page, newest + 1n)).toBeInViewport();
   await expect(toEnd).toHaveCount(0);
 });
@@ -229,19 +230,19 @@ test("two people write to each other, and Escape leaves one thing at a time", as
   await phone.keyboard.press("Enter");
   await composer(phone).fill("To the lake");
   await phone.keyboard.press("Enter");
-  await expect(page.getByText("To the lake").last()).toBeInViewport();
+  await expect(said(page, "To the lake")).toBeInViewport();
   // What somebody watches coming isn't news to them.
   await expect(page.getByText("Unread messages")).toHaveCount(0);
   await composer(page).fill("At six");
   await page.keyboard.press("Enter");
-  await expect(phone.getByText("At six").last()).toBeInViewport();
+  await expect(said(phone, "At six")).toBeInViewport();
   await phone.bringToFront();
   await expect(page.locator("[data-status=read]")).toHaveCount(1);
 
   await page.bringToFront();
   await page.getByTestId("chat-actions").click();
   await page.getByRole("menuitem", { name: "Select messages" }).click();
-  await page.getByText("At six").last().click();
+  await said(page, "At six").click();
   await expect(page.getByText("1 selected")).toBeVisible();
   await page.getByTestId("chat-actions").click();
   await page.keyboard.press("Escape");

@@ -1,5 +1,5 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { type ReactNode, useMemo, useRef } from "react";
+import { useMemo, useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import type { CapabilityVariant } from "@/derived/messages/capabilities";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
@@ -10,6 +10,7 @@ import { listKey } from "@/shell/navigation/scroll-positions";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { openForward } from "@/shell/requests/messages";
 import { useTaken } from "@/shell/requests/request";
+import { CHAT_COLUMN_FEATURES, type ChatColumnProps } from "@/shell/slots/chat-column";
 import { dmPeerId } from "@/text/chat-names";
 import { cn } from "@/ui/cn";
 import { useEscape } from "@/ui/history/escape";
@@ -36,23 +37,14 @@ const overMessages = [
   "before:absolute before:inset-x-0 before:-z-1 before:h-5 before:bg-chat-background",
 ];
 
-export type ChatColumnProps = {
-  target: ComposerTarget;
-  chat: Chat;
-  /** "minimal" is the chat beside a call. It brings a head of its own. */
-  variant?: CapabilityVariant;
-  head?: ReactNode;
-  /** The user doesn't belong to the chat. */
-  isPeek?: boolean;
-};
-
 /** A chat: its head, its messages and where the user writes. */
 export function ChatColumn(props: ChatColumnProps) {
   // What is answered, selected or marked belongs to one chat.
   return <OpenChat key={`${props.target.chatId} ${listKey(props.target)}`} {...props} />;
 }
 
-function OpenChat({ target, chat, variant = "full", head, isPeek = false }: ChatColumnProps) {
+function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: ChatColumnProps) {
+  const features = { ...CHAT_COLUMN_FEATURES, ...props.features };
   const { chatId, timelineId } = target;
   const isMain = variant === "full";
   const caps = useColumnCapabilities(target, chat, variant, isPeek);
@@ -94,9 +86,11 @@ function OpenChat({ target, chat, variant = "full", head, isPeek = false }: Chat
       {...(caps.canSend && drop.handlers)}
     >
       <div ref={top} className={cn("top-0 before:top-0", overMessages)}>
-        {head ?? (
+        {!features.entityHeader ? (
+          props.headerSlot
+        ) : (
           <ColumnHeader
-            {...{ chat, target, selectionBar }}
+            {...{ chat, target, features, selectionBar }}
             jumpTo={jumps.jumpTo}
             selectMessages={selection.begin}
           />

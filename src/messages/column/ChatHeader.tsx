@@ -2,8 +2,6 @@ import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { ArrowLeft, EllipsisVertical, PanelRight, Search } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import { chatCallButtonSlot } from "@/shell/slots/chat-header";
-import { Slot } from "@/shell/slots/slot";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
@@ -28,6 +26,7 @@ export type ChatHeaderProps = {
   /** Absent where there is no place beside the chat. */
   readonly onToggleInfo?: () => void;
   readonly infoOpen: boolean;
+  readonly callButton?: ReactNode;
   readonly onSearch?: () => void;
   readonly searchActive: boolean;
   readonly menuItems: readonly ActionMenuItem[];
@@ -46,7 +45,7 @@ export function ChatHeader(props: ChatHeaderProps) {
       floating
       onRowClick={props.onRowClick}
       rowLabel={props.onRowClick && translate("ulmera.middle.header.openInfo")}
-      rowClassName={cn("gap-0.5 pr-3", props.onBack ? "pl-1" : "pl-1")}
+      rowClassName="gap-0.5 pr-3 pl-1"
       below={
         <>
           <SlidingStrip>{pinned && <PinnedBar {...pinned} />}</SlidingStrip>
@@ -101,11 +100,11 @@ function Identity({ chat, title, titleEmoji, subtitle, verified, onBack }: ChatH
   );
 }
 
-function Actions({ chat, title, menuItems, ...props }: ChatHeaderProps) {
+function Actions({ title, callButton, menuItems, ...props }: ChatHeaderProps) {
   const translate = useTranslate();
   return (
     <>
-      <Slot of={chatCallButtonSlot} chat={chat} />
+      {callButton}
       {props.onSearch && (
         <IconButton
           icon={<Search />}

@@ -10,7 +10,12 @@ import { closeRightPanel, openInfoPanel, rightPanel } from "@/shell/navigation/r
 import { selectChat } from "@/shell/navigation/select-chat";
 import { searchChat } from "@/shell/requests/chats";
 import { useTaken } from "@/shell/requests/request";
-import { chatCallStripSlot, chatEventBannerSlot } from "@/shell/slots/chat-header";
+import type { ChatColumnFeatures } from "@/shell/slots/chat-column";
+import {
+  chatCallButtonSlot,
+  chatCallStripSlot,
+  chatEventBannerSlot,
+} from "@/shell/slots/chat-header";
 import { rightPanelSlot } from "@/shell/slots/right-panel";
 import { Slot } from "@/shell/slots/slot";
 import { chatTitle, dmPeerId } from "@/text/chat-names";
@@ -25,13 +30,14 @@ import { usePinnedBar } from "./use-pinned-bar";
 type Props = {
   chat: Chat;
   target: ComposerTarget;
+  features: ChatColumnFeatures;
   jumpTo: (msgId: bigint) => Promise<void>;
   selectMessages: () => void;
   selectionBar: ReactNode;
 };
 
 /** The head of the open chat, with everything that it shows of the chat. */
-export function ColumnHeader({ chat, target, jumpTo, selectMessages, selectionBar }: Props) {
+export function ColumnHeader({ chat, target, features, selectionBar, ...column }: Props) {
   const { chatId, timelineId } = target;
   const { stores } = ulmera();
   const selfId = useValue(stores.selfId);
@@ -49,6 +55,9 @@ export function ColumnHeader({ chat, target, jumpTo, selectMessages, selectionBa
   const isScope = useValue(searchScopeAtom) === chatId;
   const verified = peer ? peer.verified && "user" : chat.verified && "chat";
 
+  const menuItems = useHeaderMenu(chat, target, column.selectMessages);
+  const pinned = usePinnedBar(target, column.jumpTo);
+
   const onRowClick = () => {
     if (peerId !== null) openProfilePeek(peerId);
     else toggleInfo();
@@ -62,15 +71,16 @@ export function ColumnHeader({ chat, target, jumpTo, selectMessages, selectionBa
       onBack={isCompact ? () => selectChat(null) : undefined}
       onRowClick={canOpenRow ? onRowClick : undefined}
       onToggleInfo={hasPanel && !isCompact ? toggleInfo : undefined}
-      onSearch={search ? () => search({ chatId }) : undefined}
+      onSearch={search && features.search ? () => search({ chatId }) : undefined}
       searchActive={isSearching && isScope}
-      menuItems={useHeaderMenu(chat, target, selectMessages)}
-      pinned={usePinnedBar(target, jumpTo)}
+      menuItems={features.entityMenu ? menuItems : []}
+      pinned={features.pinnedBar ? pinned : null}
+      callButton={features.callControls && <Slot of={chatCallButtonSlot} chat={chat} />}
       strips={
         <>
           <Slot of={chatEventBannerSlot} chat={chat} />
-          <Slot of={chatCallStripSlot} chat={chat} />
-          <NowPlayingStrip />
+          {features.callControls && <Slot of={chatCallStripSlot} chat={chat} />}
+          {features.audioPlayer && <NowPlayingStrip />}
         </>
       }
     />

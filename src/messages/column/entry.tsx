@@ -1,11 +1,12 @@
 import type { Brings } from "@/shell/brings";
-import { prepareColumn } from "./loaded-parts";
+import { chatColumnSlot } from "@/shell/slots/chat-column";
+import { ChatColumn, prepareColumn } from "./loaded-parts";
 import { startSelectedChatWatcher } from "./opening";
 import { startPinnedWatcher } from "./pins";
 
-export { ChatColumn } from "./loaded-parts";
 export { MiddleColumn } from "./MiddleColumn";
 
 export const brings: Brings = {
+  offers: [() => chatColumnSlot.fill(ChatColumn)],
   work: [startSelectedChatWatcher, startPinnedWatcher, prepareColumn],
 };

@@ -96,6 +96,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
   const [shown, setShown] = useShownItems(props.rows ?? ownRows, {
     lastReadMsgId: readAtOpening,
     isBroadcast,
+    hasOlder,
     place,
     saved,
     activeMessageId,

@@ -68,6 +68,12 @@ test.each<[string, MessageRow[], Partial<ListItemOptions>, string]>([
     "| [1 2]",
   ],
   ["nothing was read", testRows(1, 3), {}, "| [1 2 3]"],
+  [
+    "what was read isn't loaded",
+    testRows(5, 7),
+    { lastReadMsgId: 1n, hasOlder: true },
+    "| [5 6 7]",
+  ],
   ["some was read", testRows(1, 3), { lastReadMsgId: 1n }, "| [1 * 2 3]"],
   ["only the last one is unread", testRows(1, 3), { lastReadMsgId: 2n }, "| [1 2 3]"],
   [

@@ -30,6 +30,8 @@ export type ListItemOptions = {
   readonly lastReadMsgId: bigint;
   /** A channel: who wrote a post doesn't matter. */
   readonly isBroadcast: boolean;
+  /** Earlier messages aren't loaded: the first unread one may be among them. */
+  readonly hasOlder?: boolean;
 };
 
 /** The largest distance between two neighbouring messages of one group. */
@@ -85,13 +87,14 @@ const lastingId = ({ groupedId, pendingRandomId, isOwn, message, key }: MessageR
 /** Turns rows into what the list shows. Items that stay as they were in `before` are handed back. */
 export function buildListItems(
   rows: readonly MessageRow[],
-  { lastReadMsgId, isBroadcast }: ListItemOptions,
+  { lastReadMsgId, isBroadcast, hasOlder = false }: ListItemOptions,
   before: readonly MessageListItem[] = [],
 ): readonly MessageListItem[] {
   const callStarts = pairCallSessions(rows);
   const hidden = new Set(callStarts.values());
   const visible = rows.filter((row) => !row.message.isDeleted && !hidden.has(row));
-  const firstUnread = firstUnreadIndex(visible, lastReadMsgId);
+  const unreadIndex = firstUnreadIndex(visible, lastReadMsgId);
+  const firstUnread = unreadIndex === 0 && hasOlder ? Number.POSITIVE_INFINITY : unreadIndex;
   const dayOf = dayFinder();
   const known = new Map(before.map((item) => [item.id, item]));
   const ids = new Set<string>();

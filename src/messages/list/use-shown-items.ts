@@ -28,7 +28,10 @@ export type ShownItems = {
 const nothing: ShownItems = { items: [], window: initialWindow, isOpened: false };
 
 /** The items of the rows; those that stay as they were are the same objects. */
-function useItems(rows: readonly MessageRow[], { lastReadMsgId, isBroadcast }: ListItemOptions) {
+function useItems(
+  rows: readonly MessageRow[],
+  { lastReadMsgId, isBroadcast, hasOlder }: ListItemOptions,
+) {
   const [build] = useState(() => {
     let last: readonly MessageListItem[] = [];
     return (...[from, options]: [readonly MessageRow[], ListItemOptions]) => {
@@ -37,8 +40,8 @@ function useItems(rows: readonly MessageRow[], { lastReadMsgId, isBroadcast }: L
     };
   });
   return useMemo(
-    () => build(rows, { lastReadMsgId, isBroadcast }),
-    [build, rows, lastReadMsgId, isBroadcast],
+    () => build(rows, { lastReadMsgId, isBroadcast, hasOlder }),
+    [build, rows, lastReadMsgId, isBroadcast, hasOlder],
   );
 }
 
