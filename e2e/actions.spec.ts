@@ -65,9 +65,13 @@ const clipboard = (page: Page) => page.evaluate(() => navigator.clipboard.readTe
 test("people react to a message, and see who did and who has read it", async ({ browser }) => {
   const msgId = await write(boris, "Tea at six?");
   const [page, own] = await Promise.all([open(browser, anna), open(browser, boris)]);
+  const composer = page.getByRole("textbox", { name: "Write a message" });
+  await composer.fill("At");
   await messageOf(page, msgId).getByText("Tea at six?").click({ button: "right" });
   await page.getByRole("button", { name: "🔥" }).click();
   await expect(page.getByRole("menu")).toHaveCount(0);
+  // The user goes on writing.
+  await expect(composer).toBeFocused();
   await expect(pill(own, "🔥")).toBeVisible();
   await pill(own, "🔥").click();
   await expect(pill(page, "🔥")).toHaveAccessibleName("🔥 2 reacted");

@@ -8,15 +8,17 @@ import { ContextMenuContent, ContextMenuPanel } from "@/ui/menus/ContextMenu";
 import { actionMenuWidth } from "@/ui/menus/styles";
 import type { ContextTarget } from "./context-target";
 import { MenuEntries } from "./MenuEntries";
+import { MessageReadersMenuItem } from "./MessageReadersMenuItem";
+import type { MenuEntry } from "./menu-entries";
 import { moveInMenu } from "./menu-keys";
 import { QuickReactionsBar } from "./QuickReactionsBar";
-import { ReadersMenuItem } from "./ReadersMenuItem";
 import { canLoadReaders, loadMessageReaders, type MessageKey } from "./readers";
 import { SeenMark } from "./SeenMark";
 
 export type MenuContentProps = {
   readonly bubble: MessageBubbleProps;
   readonly target: ContextTarget;
+  readonly entries: readonly MenuEntry[];
   /** The message as it is when something is done with it. */
   readonly current: () => MessageBubbleProps;
   readonly close: () => void;
@@ -55,14 +57,10 @@ function MenuInside({ canReact, isWhole, ...props }: InsideProps) {
     onReactToggle(row, emoji);
     close();
   };
-  if (isExpanded)
-    return (
-      <EmojiPicker
-        compact
-        onSelect={react}
-        className="in-data-sheet:w-full in-data-sheet:max-w-none"
-      />
-    );
+  if (isExpanded) {
+    const asWideAsSheet = "in-data-sheet:w-full in-data-sheet:max-w-none";
+    return <EmojiPicker compact onSelect={react} className={asWideAsSheet} />;
+  }
   return (
     <>
       {canReact && (
@@ -95,5 +93,5 @@ function WhoSaw({ bubble: { row, target, threadMode } }: Pick<MenuContentProps, 
 function Readers({ message }: { message: MessageKey }) {
   const { timelineId, msgId } = message;
   useEffect(() => void loadMessageReaders({ timelineId, msgId }), [timelineId, msgId]);
-  return <ReadersMenuItem message={message} />;
+  return <MessageReadersMenuItem message={message} />;
 }

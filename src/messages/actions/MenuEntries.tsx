@@ -1,4 +1,3 @@
-import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import {
   CheckCheck,
   CircleCheck,
@@ -25,16 +24,11 @@ import { Fragment } from "react";
 import { savedPaths } from "@/client/files/saved-paths";
 import { type TextValues, useTranslate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
-import { useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { useShownChat } from "@/shell/navigation/peeks";
-import { searchChat } from "@/shell/requests/chats";
-import { openForward } from "@/shell/requests/messages";
-import { rightPanelSlot } from "@/shell/slots/right-panel";
 import { ContextMenuItem, ContextMenuSeparator } from "@/ui/menus/ContextMenu";
 import { MenuItemContent } from "@/ui/menus/MenuItemContent";
 import type { MenuContentProps } from "./MenuContent";
-import { type MenuEntry, menuEntries } from "./menu-entries";
+import type { MenuEntry } from "./menu-entries";
 import { fileOfMenu, runEntry } from "./run-entry";
 
 type Look = readonly [icon: LucideIcon, label: TextKey, values?: TextValues];
@@ -71,19 +65,11 @@ function looksOf({ bubble: { row, isSelected }, target }: MenuContentProps, isSa
 
 const destructive: readonly MenuEntry[] = ["cancel", "delete"];
 
-/** What can be done with the message now. */
+/** What can be done with the message. */
 export function MenuEntries(props: MenuContentProps) {
   const translate = useTranslate();
-  const { bubble, target, current } = props;
-  const kind = useShownChat(bubble.target.chatId)?.kind;
+  const { bubble, target, entries, current } = props;
   const file = fileOfMenu(bubble, target);
-  const offers = {
-    canSearch: useValue(searchChat.isTaken),
-    canForward: useValue(openForward.isTaken),
-    hasThreads: useValue(rightPanelSlot.filling) !== null,
-  };
-  const isGroupLike = kind !== ChatKind.DIRECT && kind !== ChatKind.SAVED;
-  const entries = menuEntries({ bubble, target, isGroupLike, hasFile: !!file, offers });
   const isSaved = savedPaths.get()[uuidToString(file?.id) ?? ""] !== undefined;
   const looks: Record<MenuEntry, Look> = looksOf(props, isSaved);
   return entries.map((entry, index) => {

@@ -5,6 +5,8 @@ import type { MessageBubbleProps, MessageMenuProps } from "@/shell/slots/message
 import { ContextMenu, ContextMenuTrigger } from "@/ui/menus/ContextMenu";
 import { type ContextTarget, captureContextTarget } from "./context-target";
 import { MenuContent } from "./MenuContent";
+import { type MenuEntry, menuEntries } from "./menu-entries";
+import { menuFacts } from "./menu-facts";
 import { type Reactors, ReactorsPopover } from "./ReactorsPopover";
 import { reactorsOf } from "./reactors";
 
@@ -12,8 +14,14 @@ import { reactorsOf } from "./reactors";
 type Opened = {
   readonly bubble: MessageBubbleProps;
   readonly target: ContextTarget;
+  readonly entries: readonly MenuEntry[];
   readonly element: Element;
 };
+
+/** The right button leaves the focus where the user writes, and the selection as it is. */
+function keepFocus(event: MouseEvent): void {
+  if (event.button === 2) event.preventDefault();
+}
 
 /** The menu of all messages of a list. On a reaction it says who chose it. */
 export function MessageMenu({ messageAt, children }: MessageMenuProps) {
@@ -34,12 +42,14 @@ export function MessageMenu({ messageAt, children }: MessageMenuProps) {
       setOpen("reactors");
       return;
     }
-    setOpened({ bubble, target: captureContextTarget(element), element });
+    const target = captureContextTarget(element);
+    const entries = menuEntries(menuFacts(bubble, target));
+    if (entries.length === 0) return;
+    setOpened({ bubble, target, entries, element });
     setOpen("menu");
   };
   const close = () => setOpen(null);
 
-  /** Before the menu takes the focus and with it the selection. */
   const takeNote = (event: MouseEvent | PointerEvent) => {
     pressed.current = event.target as Element;
     // Beside the messages the browser's own menu opens.
@@ -52,7 +62,11 @@ export function MessageMenu({ messageAt, children }: MessageMenuProps) {
         onOpenChange={(next) => (next ? openAt(pressed.current) : close())}
       >
         <ContextMenuTrigger className="select-auto">
-          <Child.Root onContextMenuCapture={takeNote} onPointerDownCapture={takeNote}>
+          <Child.Root
+            onContextMenuCapture={takeNote}
+            onPointerDownCapture={takeNote}
+            onMouseDown={keepFocus}
+          >
             {children}
           </Child.Root>
         </ContextMenuTrigger>

@@ -8,9 +8,13 @@ import { DialogBody, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { type MessageKey, readersDialogStore, readersKey, readersStore } from "./readers";
-
-const closeReadersDialog = () => readersDialogStore.set(null);
+import {
+  closeReadersDialog,
+  type MessageKey,
+  readersDialogStore,
+  readersKey,
+  readersStore,
+} from "./readers";
 
 /** Stands once beside the open chat. */
 export function ReadersDialogHost() {

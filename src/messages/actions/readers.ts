@@ -23,6 +23,8 @@ export const readersStore = perClient(() => new TableStore<Readers>());
 
 /** The message whose readers are listed. */
 export const readersDialogStore = new ValueStore<MessageKey | null>(null);
+export const openReadersDialog = (message: MessageKey): void => readersDialogStore.set(message);
+export const closeReadersDialog = (): void => readersDialogStore.set(null);
 
 type Facts = {
   readonly isOwn: boolean;

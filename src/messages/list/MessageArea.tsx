@@ -26,7 +26,8 @@ export function MessageArea({ ref, place, items, view, selectedMessageIds, child
     const key = element.closest<HTMLElement>("[data-mlrow]")?.dataset.mlrow;
     const item = items.find((candidate) => candidate.key === key);
     // The keyboard reaches the message itself, the pointer what is in it.
-    const isMeant = element === document.activeElement || element.closest(".message-body");
+    const isReached = element.matches("[data-middle-message-id]:focus");
+    const isMeant = isReached || element.closest(".message-body") !== null;
     if (item?.kind !== "message" || !isMeant) return null;
     const { row, album, isFirstInGroup, isLastInGroup } = item;
     const isSelected = selectedMessageIds.has(String(row.msgId));

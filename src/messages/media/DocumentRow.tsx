@@ -22,7 +22,7 @@ export function DocumentRow({ file }: { file: MediaFile }) {
   const translate = useTranslate();
   const openViewer = useTaken(openMediaViewer);
   const download = useFileDownload(uuidToString(file.id), file.fileName || "file");
-  const { isDownloading, progress, received, total, savedPath } = download;
+  const { downloading, progress, received, total, savedPath } = download;
   const canOpen = openViewer !== null && isPicture(file);
   const name = file.fileName || translate("ulmera.middle.media.file");
 
@@ -31,7 +31,7 @@ export function DocumentRow({ file }: { file: MediaFile }) {
       const press = () => openViewer({ files: [file] });
       return { label: translate("ulmera.middle.media.open", { name }), icon: null, press };
     }
-    if (isDownloading) {
+    if (downloading) {
       const label = translate("ulmera.middle.media.cancelDownload", { name });
       return { label, icon: <X />, press: download.cancel };
     }
@@ -41,7 +41,7 @@ export function DocumentRow({ file }: { file: MediaFile }) {
     return { label, icon: savedPath ? <Check /> : <ArrowDown />, press: download.save };
   })();
 
-  const detail = isDownloading
+  const detail = downloading
     ? translate("ulmera.middle.media.downloadProgress", {
         received: formatBytes(received) || "0",
         total: formatBytes(total || file.size),

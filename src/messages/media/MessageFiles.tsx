@@ -11,8 +11,8 @@ import { AlbumGrid } from "@/widgets/media/AlbumGrid";
 import { fileOfItem, isUpload, isVideoItem } from "@/widgets/media/media-item";
 import { arrangeFiles, type PlacedItem } from "./arrange-files";
 import { DocumentRow } from "./DocumentRow";
+import { PendingUploadView } from "./PendingUploadView";
 import { PhotoBubble } from "./PhotoBubble";
-import { UploadRow } from "./UploadRow";
 import { VideoBubble } from "./VideoBubble";
 import { VideoNoteBubble } from "./VideoNoteBubble";
 
@@ -62,7 +62,7 @@ type OtherProps = { placed: PlacedItem; content: MessageContentProps };
 
 function OtherFile({ placed: { item, row }, content }: OtherProps) {
   const isPlayed = useValue(messageContent.audio.filling) !== null;
-  if (isUpload(item)) return <UploadRow {...item} />;
+  if (isUpload(item)) return <PendingUploadView {...item} />;
   const { file } = item;
   if (!file.audio || !isPlayed) return <DocumentRow file={file} />;
   return <Slot of={messageContent.audio} {...content} row={row} file={file} />;

@@ -11,6 +11,7 @@ import { useOnScreen } from "@/widgets/media/use-on-screen";
 import { PictureBadge } from "./PictureBadge";
 import { mayMove, playVideo } from "./video-play";
 
+const ROUND_VIDEO_BUBBLE_PX = 224;
 const VIDEO_NOTE_RING_RADIUS = 48.5;
 const circumference = 2 * Math.PI * VIDEO_NOTE_RING_RADIUS;
 
@@ -80,12 +81,13 @@ export function VideoNoteBubble({ file }: { file: MediaFile }) {
       type="button"
       data-media={uuidToString(file.id)}
       aria-label={translate("ulmera.left.helpers.videoNote")}
+      style={{ width: ROUND_VIDEO_BUBBLE_PX }}
       onClick={(event) => {
         event.stopPropagation();
         press();
       }}
       className={cn(
-        "relative grid aspect-square w-56 max-w-full place-items-center overflow-hidden rounded-full",
+        "relative grid aspect-square max-w-full place-items-center overflow-hidden rounded-full",
         "outline-hidden focus-visible:inset-ring-4 focus-visible:inset-ring-ring",
       )}
     >

@@ -4,7 +4,7 @@ import { saveTransferKey, transfers } from "@/client/files/transfers";
 import { useDerived, useRow } from "@/lib/store/hooks";
 
 export type FileDownload = {
-  readonly isDownloading: boolean;
+  readonly downloading: boolean;
   /** From 0 to 1; null while nothing is on its way. */
   readonly progress: number | null;
   /** Bytes; 0 while nothing is on its way. */
@@ -23,11 +23,11 @@ export function useFileDownload(
 ): FileDownload {
   const transfer = useRow(transfers, fileId && saveTransferKey(fileId));
   const savedPath = useDerived(() => (fileId ? savedPaths.get()[fileId] : undefined), [fileId]);
-  const isDownloading = transfer?.state === "active";
-  const { received, total } = isDownloading ? transfer : { received: 0, total: 0 };
+  const downloading = transfer?.state === "active";
+  const { received, total } = downloading ? transfer : { received: 0, total: 0 };
   return {
-    isDownloading,
-    progress: isDownloading ? (total > 0 ? received / total : 0) : null,
+    downloading,
+    progress: downloading ? (total > 0 ? received / total : 0) : null,
     received,
     total,
     savedPath,

@@ -8,13 +8,13 @@ import { ContextMenuItem, ContextMenuPanel } from "@/ui/menus/ContextMenu";
 import { MenuItemContent } from "@/ui/menus/MenuItemContent";
 import { AvatarStack } from "@/ui/peer/AvatarStack";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { type MessageKey, readersDialogStore, readersKey, readersStore } from "./readers";
+import { type MessageKey, openReadersDialog, readersKey, readersStore } from "./readers";
 
 const mostFaces = 3;
 const nobody: readonly string[] = [];
 
 /** Below a message's menu: how many have read it, and the way to their names. */
-export function ReadersMenuItem({ message }: { message: MessageKey }) {
+export function MessageReadersMenuItem({ message }: { message: MessageKey }) {
   const translate = useTranslate();
   const client = ulmera();
   const readers = useRow(readersStore(client), readersKey(message));
@@ -36,7 +36,7 @@ export function ReadersMenuItem({ message }: { message: MessageKey }) {
   };
   return (
     <ContextMenuPanel>
-      <ContextMenuItem disabled={count === 0} onSelect={() => readersDialogStore.set(message)}>
+      <ContextMenuItem disabled={count === 0} onSelect={() => openReadersDialog(message)}>
         <MenuItemContent
           icon={readers.status === "loading" ? <Spinner /> : <CheckCheck />}
           trailing={

@@ -4,7 +4,7 @@ import { UploadProgressRing } from "@/widgets/media/UploadProgressRing";
 import { FileRow, fileRowStyles } from "./FileRow";
 
 /** A document on its way to the service. */
-export const UploadRow = ({ pending, onCancel }: Upload) => (
+export const PendingUploadView = ({ pending, onCancel }: Upload) => (
   <div className={fileRowStyles}>
     <FileRow
       icon={

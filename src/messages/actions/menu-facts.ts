@@ -1,0 +1,25 @@
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { shownChat } from "@/shell/navigation/peeks";
+import { searchChat } from "@/shell/requests/chats";
+import { openForward } from "@/shell/requests/messages";
+import type { MessageBubbleProps } from "@/shell/slots/message-bubble";
+import { rightPanelSlot } from "@/shell/slots/right-panel";
+import type { ContextTarget } from "./context-target";
+import type { MenuFacts } from "./menu-entries";
+import { fileOfMenu } from "./run-entry";
+
+/** What decides on the entries of a menu that opens now. */
+export function menuFacts(bubble: MessageBubbleProps, target: ContextTarget): MenuFacts {
+  const kind = shownChat(bubble.target.chatId)?.kind;
+  return {
+    bubble,
+    target,
+    isGroupLike: kind !== ChatKind.DIRECT && kind !== ChatKind.SAVED,
+    hasFile: fileOfMenu(bubble, target) !== undefined,
+    offers: {
+      canSearch: searchChat.isTaken.get(),
+      canForward: openForward.isTaken.get(),
+      hasThreads: rightPanelSlot.filling.get() !== null,
+    },
+  };
+}
