@@ -61,7 +61,9 @@ async function createChat(kind: ChatKind, title: string, handle?: string): Promi
 test("two newcomers find each other, and a group that one of them makes", async ({ browser }) => {
   const [hers, his] = [await openAs(browser, anna), await openAs(browser, boris)];
   await search(hers).fill("boris");
-  await press(hers, /^Boris Koch/);
+  const found = hers.getByRole("button", { name: /^Boris Koch/ });
+  await expect(found.locator("[data-slot=presence-dot][data-state=online]")).toBeVisible();
+  await found.click();
   await press(hers, "Message");
   await write(hers, "Is that you?");
   await expect(rows(his).filter({ hasText: "Is that you?" })).toBeVisible();

@@ -5,6 +5,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { openParsedLink } from "@/shell/links/open-link";
 import { Button } from "@/ui/controls/Button";
@@ -59,8 +60,9 @@ export function PersonLinkCard({ user, relation, onDone }: PersonProps) {
     if (userId !== null) presence.setInterest("link", [userId]);
     return () => presence.setInterest("link", []);
   }, [userId]);
+  const isSelf = userId === useValue(ulmera().stores.selfId);
   // Whom the user has blocked can be opened all the same: that is where the block ends.
-  const isRestricted = relation !== undefined && !relation.blockedByMe && !relation.canDm;
+  const isRestricted = !isSelf && relation && !relation.blockedByMe && !relation.canDm;
   return (
     <LinkCard
       picture={<UserAvatar user={user} size="lg" showPresence openProfile />}
