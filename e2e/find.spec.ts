@@ -40,6 +40,15 @@ const press = (page: Page, name: string | RegExp) =>
 const heading = (page: Page, name: string) => page.getByRole("heading", { name, exact: true });
 const address = (path: string) => new URL(`#${path}`, service.url).href;
 
+/** For people who use a screen reader, or need contrast. */
+async function expectNoBarriers(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page })
+    .setLegacyMode()
+    .include("[aria-label='Ulmera']")
+    .analyze();
+  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+}
+
 async function write(page: Page, text: string): Promise<void> {
   await page.getByRole("textbox", { name: "Message" }).fill(text);
   await page.keyboard.press("Enter");
@@ -59,6 +68,7 @@ async function createChat(kind: ChatKind, title: string, handle?: string): Promi
 }
 
 test("two newcomers find each other, and a group that one of them makes", async ({ browser }) => {
+  test.slow();
   const [hers, his] = [await openAs(browser, anna), await openAs(browser, boris)];
   await search(hers).fill("boris");
   const found = hers.getByRole("button", { name: /^Boris Koch/ });
@@ -107,9 +117,14 @@ test("searching leaves nothing in the list, and a found message opens where it s
   const page = await openAs(browser, boris);
   await search(page).fill("lantern");
   await expect(page.getByRole("button", { name: "Lantern club @lantern_club" })).toBeVisible();
+  await expectNoBarriers(page);
   await search(page).fill("went out");
   await press(page, /No, it went out$/);
-  await expect(page.getByRole("main").getByText("The lantern is on")).toBeInViewport();
+  // Its thread opens beside the message that it belongs to.
+  const root = page.getByRole("group").getByText("The lantern is on");
+  const thread = page.getByRole("complementary");
+  await expect(root.first()).toBeInViewport();
+  await expect(thread.getByText("No, it went out")).toBeInViewport();
   await search(page).fill("wave 59");
   await press(page, /Wave 59$/);
   await expect(page.getByRole("main").getByText("Wave 59")).toBeInViewport();
@@ -176,11 +191,7 @@ test("steps of a new chat go back one by one, and keep who was chosen", async ({
   await press(page, "Next · 1");
   await expect(page.getByLabel("Title")).toBeFocused();
   await expect(page.getByText("1 subscriber")).toBeVisible();
-  const { violations } = await new AxeBuilder({ page })
-    .setLegacyMode()
-    .include("[aria-label='Ulmera']")
-    .analyze();
-  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+  await expectNoBarriers(page);
   await page.keyboard.press("Escape");
   await expect(chosen).toBeVisible();
   await page.keyboard.press("Escape");

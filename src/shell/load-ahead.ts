@@ -1,4 +1,5 @@
 import type { ClientWork } from "@/client/work/client-work";
+import { isAppReady } from "./app-ready";
 
 const afterStartMs = 1000;
 
@@ -9,6 +10,13 @@ const afterStartMs = 1000;
 export const loadAhead =
   (load: () => Promise<unknown>): ClientWork =>
   () => {
-    const timer = setTimeout(() => load().catch(() => {}), afterStartMs);
-    return () => clearTimeout(timer);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stopListening = isAppReady.subscribe((isReady) => {
+      clearTimeout(timer);
+      if (isReady) timer = setTimeout(() => load().catch(() => {}), afterStartMs);
+    });
+    return () => {
+      stopListening();
+      clearTimeout(timer);
+    };
   };
