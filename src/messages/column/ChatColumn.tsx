@@ -90,14 +90,14 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
           props.headerSlot
         ) : (
           <ColumnHeader
-            {...{ chat, target, features, selectionBar }}
+            {...{ chat, target, features, isPeek, selectionBar }}
             jumpTo={jumps.jumpTo}
             selectMessages={selection.begin}
           />
         )}
       </div>
       <ColumnMessages
-        {...{ target, caps, floating, history, actions, selection, ...jumps }}
+        {...{ target, caps, floating, history, actions, selection, isPeek, ...jumps }}
         onReply={writing.reply}
         onEdit={writing.edit}
       />

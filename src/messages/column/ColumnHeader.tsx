@@ -31,13 +31,14 @@ type Props = {
   chat: Chat;
   target: ComposerTarget;
   features: ChatColumnFeatures;
+  isPeek: boolean;
   jumpTo: (msgId: bigint) => Promise<void>;
   selectMessages: () => void;
   selectionBar: ReactNode;
 };
 
 /** The head of the open chat, with everything that it shows of the chat. */
-export function ColumnHeader({ chat, target, features, selectionBar, ...column }: Props) {
+export function ColumnHeader({ chat, target, features, isPeek, selectionBar, ...column }: Props) {
   const { chatId, timelineId } = target;
   const { stores } = ulmera();
   const selfId = useValue(stores.selfId);
@@ -55,7 +56,7 @@ export function ColumnHeader({ chat, target, features, selectionBar, ...column }
   const isScope = useValue(searchScopeAtom) === chatId;
   const verified = peer ? peer.verified && "user" : chat.verified && "chat";
 
-  const menuItems = useHeaderMenu(chat, target, column.selectMessages);
+  const menuItems = useHeaderMenu(chat, target, column.selectMessages, isPeek);
   const pinned = usePinnedBar(target, column.jumpTo);
 
   const onRowClick = () => {

@@ -17,12 +17,22 @@ type Props = Jumps & {
   history: History;
   actions: MessageActions;
   selection: Selection;
+  /** Only members have read anything. */
+  isPeek: boolean;
   onReply: (row: MessageRow) => void;
   onEdit: (row: MessageRow) => void;
 };
 
 /** The messages of the open chat. What comes and goes in them draws nothing else of the column. */
-export function ColumnMessages({ history, actions, selection, jump, jumpTo, ...view }: Props) {
+export function ColumnMessages({
+  history,
+  actions,
+  selection,
+  isPeek,
+  jump,
+  jumpTo,
+  ...view
+}: Props) {
   const { timelineId } = view.target;
   const readState = useRow(ulmera().stores.readStates, timelineId);
   const mentionId = readState?.firstUnreadMentionMsgId;
@@ -43,7 +53,7 @@ export function ColumnMessages({ history, actions, selection, jump, jumpTo, ...v
       unreadCount={readState?.unreadCount}
       unreadMentionsCount={readState?.unreadMentionsCount}
       onReadMentions={() => mentionId !== undefined && void jumpTo(mentionId)}
-      onReadTo={actions.markRead}
+      onReadTo={isPeek ? undefined : actions.markRead}
       selectedMessageIds={selection.ids}
       isSelectionMode={selection.isActive}
       onSelectRange={selection.replace}

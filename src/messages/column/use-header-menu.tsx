@@ -41,6 +41,8 @@ export function useHeaderMenu(
   chat: Chat,
   { chatId, timelineId }: ComposerTarget,
   selectMessages: () => void,
+  /** Who doesn't belong to a chat has nothing to set there, and nothing to leave. */
+  isPeek = false,
 ): readonly ActionMenuItem[] {
   const translate = useTranslate();
   const confirm = useConfirm();
@@ -88,10 +90,12 @@ export function useHeaderMenu(
     quietly((isLeft ? chats.leave(chatId) : chats.delete(chatId)).then(gone));
   };
 
+  const linkItem = action([text("copyLink"), <Link key="" />], () => void copyLink());
   const items: ActionMenuItem[] = [
     action([text("selectMessages"), <CircleCheck key="" />], selectMessages),
   ];
   if (kind === "saved") return items;
+  if (isPeek) return chat.handle ? [...items, linkItem] : items;
   items.push(
     areMuted
       ? action([text("unmute"), <Bell key="" />], () => mute(null))
@@ -104,7 +108,7 @@ export function useHeaderMenu(
   );
   const isPerson = kind === "private" || kind === "bot";
   if (!isPerson && chat.handle) {
-    items.push(action([text("copyLink"), <Link key="" />], () => void copyLink()));
+    items.push(linkItem);
   }
   if (plan && canManageEvents(chat, permissions.can)) {
     const label = translate("ulmera.events.newEvent");
