@@ -65,7 +65,8 @@ export function useSending({ writing, attachments, ...props }: Options) {
     release((message) => {
       const window = client.stores.windows.get(timelineId);
       // Its sender wants to see it below the newest messages. Without a line they stay where they are.
-      if (window && !window.atTail)
+      // An answer in a thread shows there, and the chat beside it stays.
+      if (window && !window.atTail && threadRootMsgId === undefined)
         client.timeline.open(timelineId, { toTail: true }).catch(() => {});
       return sendMessage(client, message);
     });
