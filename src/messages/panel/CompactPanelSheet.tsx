@@ -13,8 +13,10 @@ function afterPaint(run: () => void): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
+type Props = { open: boolean; className?: string; children: ReactNode };
+
 /** A panel over the whole window of a phone. It slides in empty, which no content can disturb. */
-export function CompactPanelSheet({ open, children }: { open: boolean; children: ReactNode }) {
+export function CompactPanelSheet({ open, className, children }: Props) {
   const [isMounted, setMounted] = useState(open);
   const [isShown, setShown] = useState(false);
   const [isReady, setReady] = useState(false);
@@ -44,6 +46,7 @@ export function CompactPanelSheet({ open, children }: { open: boolean; children:
       className={cn(
         "fixed inset-x-0 top-0 z-(--level-float) flex h-(--app-h) flex-col bg-chat-background pt-(--safe-top) pb-(--safe-bottom) transition-transform duration-300 ease-slide motion-reduce:transition-none",
         !isShown && "translate-x-full",
+        className,
       )}
     >
       {isReady ? children : <RightPanelSkeleton />}

@@ -34,7 +34,15 @@ export function RightPanelHost() {
       <RightPanelView panel={drawn} />
     </Suspense>
   );
-  if (isCompact) return <CompactPanelSheet open={isOpen}>{content}</CompactPanelSheet>;
+  if (isCompact) {
+    // Messages lie on the same ground as in the chat.
+    const ground = drawn?.kind === "info" ? undefined : "grain";
+    return (
+      <CompactPanelSheet open={isOpen} className={ground}>
+        {content}
+      </CompactPanelSheet>
+    );
+  }
   const maxWidth = Math.min(rightPanelRange.max, room);
   return (
     <ResizableRightPanel

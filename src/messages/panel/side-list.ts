@@ -5,7 +5,7 @@ const nothing = () => {};
 
 /** What lists beside a chat leave out: they show all they have, and nothing in them is selected. */
 export const sideList = {
-  className: "side-list",
+  className: "side-list [&_.message-avatar_[data-slot=avatar]]:size-8",
   lastReadMsgId: 0n,
   isLoading: false,
   hasOlder: false,
