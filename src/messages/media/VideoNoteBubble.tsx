@@ -4,6 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
 import { formatPlayClock } from "@/text/clocks";
 import { cn } from "@/ui/cn";
+import { audioPlayerStateStore, togglePlayback } from "@/widgets/audio-player/audio-player";
 import { ItemPicture } from "@/widgets/media/ItemPicture";
 import { useOriginalMediaUrl } from "@/widgets/media/original-url";
 import { PlayMark } from "@/widgets/media/PlayMark";
@@ -15,7 +16,7 @@ const ROUND_VIDEO_BUBBLE_PX = 224;
 const VIDEO_NOTE_RING_RADIUS = 48.5;
 const circumference = 2 * Math.PI * VIDEO_NOTE_RING_RADIUS;
 
-/** Only one is heard at a time: this ends the one that is. */
+/** Only one recording is heard at a time: this ends the round video that is. */
 let silenceOther: (() => void) | null = null;
 
 /**
@@ -50,7 +51,14 @@ export function VideoNoteBubble({ file }: { file: MediaFile }) {
     const end = () => setHeard(false);
     silenceOther?.();
     silenceOther = end;
+    let wasPlaying = audioPlayerStateStore.get().playing;
+    if (wasPlaying) togglePlayback();
+    const stopListening = audioPlayerStateStore.listen(({ playing }) => {
+      if (playing && !wasPlaying) end();
+      wasPlaying = playing;
+    });
     return () => {
+      stopListening();
       if (silenceOther === end) silenceOther = null;
     };
   }, [isHeard]);
