@@ -1,3 +1,4 @@
+import { emojiFont } from "@/ui/emoji/emoji-font";
 import "./bubble.css";
 import { Check } from "lucide-react";
 import { type MouseEvent, memo, type ReactNode } from "react";
@@ -86,7 +87,7 @@ function Body({ bubble, facts }: BodyProps) {
       <div data-emoji-big className="big-emoji">
         <span
           style={{ fontSize: `${emojiScale(facts.emojiCount) * 0.9}rem` }}
-          className="select-text font-emoji"
+          className={`select-text ${emojiFont}`}
         >
           {row.message.text?.text.trim()}
         </span>

@@ -10,6 +10,7 @@ import { uuidToString } from "@/schema/ids";
 import { chatTitleWith, dmPeerId } from "@/text/chat-names";
 import { activeCustomStatus, lastSeenText } from "@/text/presence";
 import { cn } from "@/ui/cn";
+import { emojiFont } from "@/ui/emoji/emoji-font";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
@@ -41,7 +42,7 @@ export function InfoHero({ chat }: { chat: Chat }) {
         {!peer && chat.verified && (
           <VerifiedBadge size="md" title={translate("ulmera.common.verifiedChat")} />
         )}
-        {status?.emoji && <span className="font-emoji text-lg">{status.emoji}</span>}
+        {status?.emoji && <span className={`${emojiFont} text-lg`}>{status.emoji}</span>}
       </h3>
       {peer ? <PeerPresence peer={peer} /> : <MemberCount chat={chat} />}
       {status?.text && <p className="text-muted-foreground">{status.text}</p>}

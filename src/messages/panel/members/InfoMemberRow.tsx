@@ -13,6 +13,7 @@ import { uuidToString } from "@/schema/ids";
 import { shownChat } from "@/shell/navigation/peeks";
 import { activeCustomStatus } from "@/text/presence";
 import { focusRing } from "@/ui/controls/styles";
+import { emojiFont } from "@/ui/emoji/emoji-font";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 
@@ -58,7 +59,7 @@ export const InfoMemberRow = memo(function InfoMemberRow({ member, chatId }: Pro
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-1.5 font-semibold">
           <MemberName user={user} nickname={member.nickname} colour={roleColor(first?.color)} />
-          {status?.emoji && <span className="font-emoji">{status.emoji}</span>}
+          {status?.emoji && <span className={emojiFont}>{status.emoji}</span>}
           {first && <RoleBadge role={first} />}
           {second && <RoleBadge role={second} />}
           {more > 0 && <small className="font-normal text-muted-foreground text-xs">+{more}</small>}
