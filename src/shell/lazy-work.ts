@@ -2,7 +2,10 @@ import { keepTrying } from "@/client/keep-trying";
 import type { ClientWork } from "@/client/work/client-work";
 import { loadPart } from "./stale-code";
 
-/** Work that may begin a little later: the app stands before its code is loaded. */
+/** Nothing of it may slow down the way to the first screen. */
+const afterStartMs = 1000;
+
+/** Work that may begin a little later: its code is loaded when the app stands. */
 export const lazyWork =
   (load: () => Promise<ClientWork>): ClientWork =>
   (client) => {
@@ -12,9 +15,10 @@ export const lazyWork =
       const work = await loadPart(load);
       if (!isOver) stop = work(client);
     };
-    void keepTrying(begin, () => !isOver);
+    const timer = setTimeout(() => void keepTrying(begin, () => !isOver), afterStartMs);
     return () => {
       isOver = true;
+      clearTimeout(timer);
       stop();
     };
   };

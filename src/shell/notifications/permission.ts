@@ -8,6 +8,14 @@ const permissionNow = (): NotificationPermission | "unsupported" =>
 /** Whether the browser lets the page notify the user. */
 export const notificationPermission = new ValueStore(permissionNow());
 
+// The user may also decide in another tab, or in the browser's own settings.
+void globalThis.navigator?.permissions
+  ?.query({ name: "notifications" })
+  .then((status) => {
+    status.onchange = () => notificationPermission.set(permissionNow());
+  })
+  .catch(() => {});
+
 /** The user doesn't want to be asked again while this page is open. */
 export const notificationBannerDismissed = new ValueStore(false);
 
