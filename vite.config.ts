@@ -67,6 +67,7 @@ export default defineConfig({
     __APP_VERSION__: JSON.stringify(manifest.version),
     __APP_COMMIT__: JSON.stringify(commit),
     __APP_BUILD__: Number(committedAt),
+    __APP_BUILT_AT__: JSON.stringify(new Date().toISOString().slice(0, 19).replace("T", " ")),
   },
   build: { outDir: "dist/page", target: "es2022", chunkSizeWarningLimit: 1200 },
   // Starts a worker from a file beside its own, which a bundle of dependencies would lack.

@@ -1,7 +1,8 @@
-import { settingsBlob } from "@/derived/settings/settings-blob";
+import { settingsBlob, updateSettingsBlob } from "@/derived/settings/settings-blob";
 import type { KeyTail } from "@/i18n/keys";
 import { isRecord } from "@/lib/is-record";
 import { derived } from "@/lib/store/derived";
+import { PersistedValue } from "@/lib/store/persisted-value";
 import type { Readable } from "@/lib/store/value-store";
 
 type HotkeyGroup = KeyTail<"ulmera.settings.hotkeys.groups.">;
@@ -87,10 +88,44 @@ export function parseHotkeyOverrides(stored: unknown): HotkeyOverrides {
   );
 }
 
-/** What the user chose, on all their devices. */
-export const hotkeyOverrides: Readable<HotkeyOverrides> = derived(() =>
-  parseHotkeyOverrides(settingsBlob.get().hotkeys),
+/** The keys of this device alone; null while it shares those of the user's other ones. */
+const ownOverrides = new PersistedValue<HotkeyOverrides | null>("ulmera:device-hotkeys", {
+  parse(text) {
+    try {
+      const stored: unknown = JSON.parse(text ?? "null");
+      return stored === null ? null : parseHotkeyOverrides(stored);
+    } catch {
+      return null;
+    }
+  },
+  format: (overrides) => overrides && JSON.stringify(overrides),
+});
+
+export const areHotkeysShared: Readable<boolean> = derived(() => ownOverrides.get() === null);
+
+/** What the user chose, here or on all their devices. */
+export const hotkeyOverrides: Readable<HotkeyOverrides> = derived(
+  () => ownOverrides.get() ?? parseHotkeyOverrides(settingsBlob.get().hotkeys),
 );
+
+/** Seen at once. Fails when the user's other devices can't learn of it. */
+export async function changeHotkeys(
+  change: (overrides: HotkeyOverrides) => HotkeyOverrides,
+): Promise<void> {
+  const own = ownOverrides.get();
+  if (own) return ownOverrides.set(change(own));
+  await updateSettingsBlob((blob) => ({
+    ...blob,
+    hotkeys: change(parseHotkeyOverrides(blob.hotkeys)),
+  }));
+}
+
+/** Begins with the keys that this device has: sharing them gives them to the others too. */
+export async function shareHotkeys(isShared: boolean): Promise<void> {
+  const overrides = hotkeyOverrides.get();
+  if (isShared) await updateSettingsBlob((blob) => ({ ...blob, hotkeys: overrides }));
+  ownOverrides.set(isShared ? null : overrides);
+}
 
 /** What a key press means, among the actions that the caller offers. */
 export function matchHotkey(

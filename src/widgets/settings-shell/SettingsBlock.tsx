@@ -2,6 +2,8 @@ import { type ReactNode, useId } from "react";
 
 type Props = {
   title: string;
+  /** The title only sorts what stands below it. */
+  isCaption?: boolean;
   description?: string;
   /** Stands at the end of the heading. */
   control?: ReactNode;
@@ -9,14 +11,21 @@ type Props = {
 };
 
 /** A part of a settings page under its own heading. */
-export function SettingsBlock({ title, description, control, children }: Props) {
+export function SettingsBlock({ title, isCaption = false, description, control, children }: Props) {
   const id = useId();
   return (
     <section aria-labelledby={id}>
       {/* A wide control takes a line of its own beside a long text. */}
       <header className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
         <div className="min-w-0">
-          <h3 id={id} className="font-semibold text-sm">
+          <h3
+            id={id}
+            className={
+              isCaption
+                ? "font-bold text-muted-foreground text-xs uppercase tracking-wider"
+                : "font-semibold text-sm"
+            }
+          >
             {title}
           </h3>
           {description && <p className="text-muted-foreground text-xs">{description}</p>}
@@ -32,3 +41,21 @@ export function SettingsBlock({ title, description, control, children }: Props) 
 export function SettingsPanel({ children }: { children: ReactNode }) {
   return <div className="rounded-2xl bg-tint-rest px-[16px]">{children}</div>;
 }
+
+/** The same for settings under one another. */
+export const SettingsRows = ({ children }: { children: ReactNode }) => (
+  <SettingsPanel>
+    <div className="divide-y divide-border">{children}</div>
+  </SettingsPanel>
+);
+
+type PageProps = { title: string; description?: string; children: ReactNode };
+
+/** A page about one thing: the header names it already, so only screen readers need the title. */
+export const SettingsPageBody = ({ title, description, children }: PageProps) => (
+  <div className="flex flex-col gap-3">
+    <h3 className="sr-only">{title}</h3>
+    {description && <p className="text-muted-foreground text-xs">{description}</p>}
+    {children}
+  </div>
+);

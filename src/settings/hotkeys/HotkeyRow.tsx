@@ -1,0 +1,83 @@
+import { type KeyboardEvent, useRef, useState } from "react";
+import { useTranslate } from "@/i18n/i18n";
+import { comboFromKeyEvent, type HotkeyAction } from "@/shell/navigation/hotkeys";
+import { Badge } from "@/ui/controls/Badge";
+import { Button } from "@/ui/controls/Button";
+import { Input } from "@/ui/controls/Input";
+import { useEscape } from "@/ui/history/escape";
+
+const texts = "ulmera.settings.hotkeys";
+
+type Props = {
+  action: HotkeyAction;
+  /** The keys that the user chose instead of the usual ones. */
+  override: string | undefined;
+  disabled: boolean;
+  onChange: (combo: string) => void;
+  onReset: () => void;
+};
+
+/** The keys of one action. While its field has the focus, whatever is pressed becomes them. */
+export function HotkeyRow({ action, override, disabled, onChange, onReset }: Props) {
+  const translate = useTranslate();
+  const field = useRef<HTMLInputElement>(null);
+  const [isFocused, setFocused] = useState(false);
+  const [isCapturing, setCapturing] = useState(false);
+  const label = translate(`${texts}.actions.${action.actionKey}`);
+  // Tab is a key like others here: Escape is the way out of the field, not of the settings.
+  useEscape("editor", isFocused, () => field.current?.blur());
+
+  const capture = (event: KeyboardEvent<HTMLInputElement>) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const combo = comboFromKeyEvent(event.nativeEvent);
+    if (combo === null || event.repeat) return;
+    setCapturing(false);
+    onChange(combo);
+  };
+  const listen = (isOn: boolean) => {
+    setFocused(isOn);
+    setCapturing(isOn);
+  };
+  return (
+    <div className="flex min-h-13 flex-wrap items-center gap-x-3 gap-y-1 py-2">
+      <div className="min-w-0 flex-1 basis-36">
+        <p className="flex flex-wrap items-center gap-x-2">
+          {label}
+          {override !== undefined && (
+            <Badge variant="quiet" className="h-4 uppercase tracking-wider">
+              {translate(`${texts}.customBadge`)}
+            </Badge>
+          )}
+        </p>
+        {override !== undefined && (
+          <p className="text-muted-foreground text-xs">
+            {translate(`${texts}.defaultCombo`, { combo: action.defaultCombo })}
+          </p>
+        )}
+      </div>
+      <div className="ml-auto flex items-center gap-1">
+        <Input
+          ref={field}
+          readOnly
+          disabled={disabled}
+          value={isCapturing ? translate(`${texts}.pressKeys`) : (override ?? action.defaultCombo)}
+          aria-label={translate(`${texts}.shortcutAriaLabel`, { action: label })}
+          onFocus={() => listen(true)}
+          onBlur={() => listen(false)}
+          onKeyDown={capture}
+          className="w-44 cursor-pointer text-center font-mono text-xs caret-transparent"
+        />
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={disabled || override === undefined}
+          onClick={onReset}
+          className="-mr-3"
+        >
+          {translate(`${texts}.resetAction`)}
+        </Button>
+      </div>
+    </div>
+  );
+}
