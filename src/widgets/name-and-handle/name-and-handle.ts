@@ -30,3 +30,13 @@ const handleOr = (isOther: (text: string) => boolean) =>
 export const handleSchema = handleOr(() => false);
 /** Chats can do without. */
 export const optionalHandleSchema = handleOr((text) => text === "");
+
+export const BIO_LENGTH = 140;
+
+/** What people and bots say about themselves; may be empty. */
+export const bioSchema = z
+  .string()
+  .check(
+    z.trim(),
+    z.maxLength(BIO_LENGTH, { error: () => translate("ulmera.settings.profile.bioTooLong") }),
+  );
