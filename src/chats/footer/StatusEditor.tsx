@@ -8,8 +8,8 @@ import { focusRing } from "@/ui/controls/styles";
 import { menuCaption, popupRow } from "@/ui/menus/styles";
 import { toastError } from "@/ui/overlays/toast-error";
 import { CustomStatusLine } from "@/widgets/custom-status/CustomStatusLine";
+import type { StatusDraft } from "@/widgets/custom-status/status-draft";
 import { PRESENCE_OPTIONS, presenceOptionOf } from "./presence-options";
-import type { StatusDraft } from "./status-draft";
 
 function setPresence(mode: PresenceMode): void {
   ulmera()

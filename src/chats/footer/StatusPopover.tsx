@@ -10,8 +10,8 @@ import {
   ResponsivePopoverTrigger,
 } from "@/ui/menus/ResponsivePopover";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { StatusDraft } from "@/widgets/custom-status/status-draft";
 import { presenceOptionOf } from "./presence-options";
-import { StatusDraft } from "./status-draft";
 
 const StatusEditor = lazyPart(async () => (await import("./StatusEditor")).StatusEditor);
 

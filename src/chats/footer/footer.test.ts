@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestClient } from "@/shell/testing/test-client";
+import { StatusDraft } from "@/widgets/custom-status/status-draft";
 import { DialPhase, SyncPhase } from "@/wire/phases";
 import { connectionKind } from "./connection-status";
-import { StatusDraft } from "./status-draft";
 
 const { Connected, Dialing, Idle, Waiting } = DialPhase;
 

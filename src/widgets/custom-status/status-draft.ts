@@ -28,6 +28,12 @@ export class StatusDraft {
     void this.#save();
   }
 
+  /** Saves what was typed last, if it isn't yet. */
+  flush(): void {
+    if (this.#timer !== undefined) void this.#save();
+  }
+
+  /** What isn't saved yet never will be. */
   stop(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
