@@ -1,5 +1,6 @@
-import { ChatKind, type ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
+import type { ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import { uuidToString } from "@/schema/ids";
+import { communityIdOf } from "../chats/permissions";
 import { topRole } from "../chats/roles";
 import { derivedByKey, perClient } from "../per-client";
 
@@ -10,8 +11,7 @@ export type SenderRoles = ReadonlyMap<string, ChatRole>;
 export const senderRoles = perClient((stores) =>
   derivedByKey((chatId): SenderRoles => {
     const chat = stores.chats.get(chatId);
-    // The members and roles of a topic are those of its forum.
-    const ruledId = (chat?.kind === ChatKind.TOPIC && uuidToString(chat.parentChatId)) || chatId;
+    const ruledId = communityIdOf(chat) ?? chatId;
     const roles = stores.chatRoles.get(ruledId) ?? [];
     const shown = new Map<string, ChatRole>();
     if (roles.length === 0) return shown;

@@ -2,6 +2,8 @@ import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ClientWork } from "@/client/work/client-work";
 import { holdsMessage, type TimelineWindow } from "@/client/world/timeline-window";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { ensureParticipantsLoaded } from "@/derived/chats/participants";
+import { communityIdOf } from "@/derived/chats/permissions";
 import { derived } from "@/lib/store/derived";
 import { TableStore } from "@/lib/store/table-store";
 import { uuidToString } from "@/schema/ids";
@@ -34,13 +36,21 @@ export function missingReplyTargets(window: TimelineWindow | undefined): bigint[
 }
 
 /** Opens the timeline of the selected chat, and loads what its messages answer. */
-export const startSelectedChatWatcher: ClientWork = ({ stores, timeline }) => {
+export const startSelectedChatWatcher: ClientWork = (client) => {
+  const { stores, timeline } = client;
   let openedId: string | null = null;
 
   const loadReplyTargets = (timelineId: string) => {
     for (const msgId of missingReplyTargets(stores.windows.get(timelineId))) {
       void timeline.ensureAround(timelineId, msgId);
     }
+  };
+  // The names of those who write show their roles, which only the list of members tells.
+  const loadRoles = () => {
+    const chat = stores.chats.get(selectedChatIdAtom.get() ?? "");
+    const isGroup = chat?.kind === ChatKind.GROUP || chat?.kind === ChatKind.TOPIC;
+    const communityId = isGroup && communityIdOf(chat);
+    if (communityId) void ensureParticipantsLoaded(client, communityId);
   };
   const open = async (timelineId: string) => {
     const isEmpty = !stores.windows.get(timelineId)?.messages.length;
@@ -61,6 +71,7 @@ export const startSelectedChatWatcher: ClientWork = ({ stores, timeline }) => {
     if (timelineId === null) return;
     void open(timelineId);
     loadReplyTargets(timelineId);
+    loadRoles();
   };
   const callTimelineId = () => {
     const call = stores.calls.get(activeCallSessionStore.get()?.callId ?? "");

@@ -1,5 +1,6 @@
 import { type Notification, NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
+import { isFromOther } from "@/derived/notifications/kinds";
 import { type NotificationRow, notificationRowOf } from "@/derived/notifications/rows";
 import { notificationText } from "@/derived/notifications/texts";
 import { translate } from "@/i18n/i18n";
@@ -48,6 +49,8 @@ function speechOf(stores: ClientStores, id: string, showToast: ShowToast): Speec
   if (!notification || notification.isRead) return null;
   const message = messageOf(stores, notification);
   if (message && isMessageRead(stores, message.timelineId, message.msgId)) return null;
+  // The bell keeps one's own invitations until they are answered; sending one is no news.
+  if (notification.kind === INVITE && !isFromOther(notification, stores.selfId.get())) return null;
   const row = notificationRowOf(stores, notification);
   const chatId = uuidToString(notification.chatId);
   return {

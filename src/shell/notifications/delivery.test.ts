@@ -110,7 +110,7 @@ test("a message names its sender and its chat, wherever it was written", async (
   expect(shown).toHaveLength(3);
 });
 
-test("nothing is said of what was read or taken back meanwhile, or what another tab says", async () => {
+test("nothing is said of what was read or taken back meanwhile, by another tab or of one's own", async () => {
   const [a, b, c] = [client.addChat(), client.addChat(), client.addChat()].map(timelineOf) as [
     string,
     string,
@@ -124,6 +124,12 @@ test("nothing is said of what was read or taken back meanwhile, or what another 
   await pass(1000);
   client.claimWord.mockResolvedValueOnce(false);
   say(c, 1, "told by another tab");
+  const ownInvitation = { chatId: uuidFromString(client.addChat()), snippet: "Kites" };
+  ring({
+    kind: NotificationKind.INVITE,
+    actorUserIds: [uuidFromString(client.selfId)],
+    ...ownInvitation,
+  });
   await pass(1000);
   expect(shown).toEqual([]);
 });
