@@ -1,4 +1,5 @@
 import type { ClientWork } from "@/client/work/client-work";
+import { loadWhenIdle } from "@/lib/idle";
 import { isAppReady } from "./app-ready";
 
 const afterStartMs = 1000;
@@ -10,13 +11,13 @@ const afterStartMs = 1000;
 export const loadAhead =
   (load: () => Promise<unknown>): ClientWork =>
   () => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
+    let stopWaiting = () => {};
     const stopListening = isAppReady.subscribe((isReady) => {
-      clearTimeout(timer);
-      if (isReady) timer = setTimeout(() => load().catch(() => {}), afterStartMs);
+      stopWaiting();
+      if (isReady) stopWaiting = loadWhenIdle(() => void load().catch(() => {}), afterStartMs);
     });
     return () => {
       stopListening();
-      clearTimeout(timer);
+      stopWaiting();
     };
   };

@@ -1,4 +1,5 @@
 import { Suspense, useDeferredValue, useEffect, useState, useSyncExternalStore } from "react";
+import { loadWhenIdle } from "@/lib/idle";
 import { useValue } from "@/lib/store/hooks";
 import { leftColumnWidth } from "@/shell/navigation/left-width";
 import { rightPanelRange, roomBesideChat } from "@/shell/navigation/panel-room";
@@ -12,6 +13,9 @@ import { prepareInfo, RightPanelView } from "./RightPanelView";
 import { useInfoOfNextChat } from "./use-info-of-next-chat";
 import { rightPanelWidthStore, setRightPanelWidth } from "./width";
 
+/** Later than the start of the app, which is idle too while it waits for the network. */
+const prepareAfterMs = 1500;
+
 /** What belongs to the open chat: beside it, or over it where there is no room. */
 export function RightPanelHost() {
   const panel = useValue(rightPanel);
@@ -22,7 +26,7 @@ export function RightPanelHost() {
   const width = useValue(rightPanelWidthStore);
   useInfoOfNextChat(isBeside);
   useEscape("rightPanel", isOpen, closeRightPanel);
-  useEffect(() => whenIdle(prepareInfo), []);
+  useEffect(() => loadWhenIdle(prepareInfo, prepareAfterMs), []);
 
   // A panel that closes keeps what it shows.
   const [shown, setShown] = useState(panel);
@@ -65,18 +69,4 @@ function useRoomBesideChat(): number {
 function onWindowResize(wake: () => void): () => void {
   addEventListener("resize", wake);
   return () => removeEventListener("resize", wake);
-}
-
-/** Later than the start of the app, which is idle too while it waits for the network. */
-function whenIdle(run: () => void): () => void {
-  let idle = 0;
-  const timer = setTimeout(() => {
-    // Some browsers don't tell when they have nothing to do.
-    if (typeof requestIdleCallback === "function") idle = requestIdleCallback(run);
-    else run();
-  }, 1500);
-  return () => {
-    clearTimeout(timer);
-    if (idle) cancelIdleCallback(idle);
-  };
 }

@@ -1,4 +1,5 @@
 import { onLanguageReady, resolvedLanguage } from "@/i18n/i18n";
+import { loadWhenIdle } from "@/lib/idle";
 import { buildEmojiIndex, type EmojiIndex, type EmojiLanguage } from "./emoji-index";
 
 // Each set is a file of its own that the page loads when somebody asks for it.
@@ -44,17 +45,17 @@ const preloadDelayMs = 3000;
  * without a connection, too. Returns the function that ends it.
  */
 export function preloadEmoji(): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let stopWaiting = () => {};
   const load = () => {
     // Whoever opens the picker tries again and sees the failure.
     loadEmojiData(resolvedLanguage()).catch(() => {});
   };
   const stopListening = onLanguageReady(() => {
-    clearTimeout(timer);
-    timer = setTimeout(() => (globalThis.requestIdleCallback ?? setTimeout)(load), preloadDelayMs);
+    stopWaiting();
+    stopWaiting = loadWhenIdle(load, preloadDelayMs);
   });
   return () => {
     stopListening();
-    clearTimeout(timer);
+    stopWaiting();
   };
 }
