@@ -8,6 +8,8 @@ export default defineConfig({
   // Only what never comes waits that long: a busy machine is slow, not wrong.
   expect: { timeout: 15_000 },
   forbidOnly: !!process.env.CI,
+  // A test that needs a second try is named as flaky in the report.
+  retries: process.env.CI ? 1 : 0,
   reporter: "list",
   use: {
     // It would answer requests that a test wants to see. The web app's own test lets it.

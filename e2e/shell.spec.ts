@@ -163,7 +163,10 @@ test("a page whose build was replaced reloads once, and never without a connecti
   const page = await openPage(browser);
   await openAs(page, anna);
   const settings = page.getByRole("button", { name: "Settings" });
-  const failure = page.getByText("Can’t reach the server — check your connection");
+  // What stands below the chats may say the same of the connection.
+  const failure = page
+    .locator("[data-sonner-toast]")
+    .getByText("Can’t reach the server — check your connection");
   let loads = 0;
   page.on("load", () => loads++);
   await page.context().setOffline(true);
@@ -176,6 +179,7 @@ test("a page whose build was replaced reloads once, and never without a connecti
   await settings.click();
   await expect.poll(() => loads).toBe(1);
   // The files are still missing: now the page says so.
+  await settings.click();
   await expect(failure).toBeVisible();
   await page.unroute(part);
   await settings.click();

@@ -22,7 +22,8 @@ export function useRedirect(to: string | null, { isTurn = false }: Options = {})
     const lead = async () => {
       while (isShown) {
         const viewTransition = isTurn && "startViewTransition" in document;
-        await navigate(to, { replace: true, viewTransition });
+        // Who is there already only waits to be drawn: another step would break off the turn.
+        if (location.hash !== `#${to}`) await navigate(to, { replace: true, viewTransition });
         await new Promise((resolve) => setTimeout(resolve, isTurn ? tryTurnAgainMs : tryAgainMs));
       }
     };
