@@ -14,6 +14,7 @@ import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { ListMenu } from "@/widgets/ListMenu";
 import { ChatListItem, openRow } from "./ChatListItem";
 import { chatMenu } from "./chat-menu";
+import { usePresenceInView } from "./use-presence-in-view";
 
 const usualHeight = 76;
 const overscan = 8;
@@ -70,6 +71,8 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
     paddingStart: 2,
     paddingEnd: freeBelow,
   });
+  const inView = virtualizer.getVirtualItems();
+  usePresenceInView(inView.map(({ index }) => rows[index]));
   useLayoutEffect(() => {
     // While the topics of a forum are open, the keyboard is in their list.
     if (isMinimized) return;
@@ -90,7 +93,7 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
       )}
     >
       <ul className="relative" style={{ height: virtualizer.getTotalSize() }}>
-        {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+        {inView.map(({ index, key, start }) => {
           const row = rows[index];
           if (!row) return null;
           const { chatId } = row;

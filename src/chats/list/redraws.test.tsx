@@ -71,3 +71,11 @@ test("what happens draws the rows that it concerns, and no others", async () => 
   const timelineId = uuidToString(second[1].timelineId) ?? "";
   expect(await redraws(() => client.stores.lastMessages.setKey(timelineId, message))).toBe(1);
 });
+
+test("the people in view are asked for, so that their dots show", async () => {
+  render(<ChatListView folderId={null} isMinimized={false} />, { wrapper: ConfirmProvider });
+  const ids = people.map(idOf).toSorted();
+  await vi.waitFor(() =>
+    expect(client.presence.setInterest).toHaveBeenLastCalledWith(expect.any(String), ids),
+  );
+});
