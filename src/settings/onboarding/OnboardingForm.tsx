@@ -8,6 +8,7 @@ import type { UlmeraClient } from "@/client/current-client";
 import { handleStatusKey } from "@/derived/handles/handle-verdicts";
 import { useHandleAvailability } from "@/derived/handles/use-handle-availability";
 import { useTranslate } from "@/i18n/i18n";
+import { trackAnalytics } from "@/identity/analytics";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
@@ -18,10 +19,11 @@ import {
   handleSchema,
   NAME_LENGTH,
 } from "@/widgets/name-and-handle/name-and-handle";
+import { saveProfile } from "@/widgets/name-and-handle/save-profile";
 import { ProfilePreview } from "./ProfilePreview";
-import { type OnboardingValues, submitOnboarding } from "./submit-onboarding";
 
 const schema = z.object({ displayName: displayNameSchema, handle: handleSchema });
+type OnboardingValues = z.infer<typeof schema>;
 
 type Props = { client: UlmeraClient; me: User; onDone: () => void };
 
@@ -44,8 +46,11 @@ export function OnboardingForm({ client, me, onDone }: Props) {
   useEffect(() => refresh({ displayName, handle }), [displayName, handle]);
 
   const submit = form.handleSubmit(async (values) => {
-    const refusal = await submitOnboarding(client, values);
-    if (!refusal) return onDone();
+    const refusal = await saveProfile(client, values, "");
+    if (!refusal) {
+      trackAnalytics("onboarding_complete");
+      return onDone();
+    }
     const message = translate(refusal.key, refusal.params);
     form.setError(refusal.field, { message }, { shouldFocus: true });
   });

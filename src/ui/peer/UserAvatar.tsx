@@ -78,8 +78,11 @@ type PresenceDotProps = { user: User; stateOf: typeof presenceDotState; classNam
 
 /** Whether the person is there. */
 function PresenceDot({ user, stateOf, className }: PresenceDotProps) {
-  const presence = useRow(usePeerWorld().presence, uuidToString(user.id));
-  const state = stateOf(presence, user);
+  const world = usePeerWorld();
+  const userId = uuidToString(user.id);
+  const presence = useRow(world.presence, userId);
+  // Nobody tells the user that they are there themselves.
+  const state = stateOf(userId === world.selfId ? { isOnline: true } : presence, user);
   if (!state) return null;
   return (
     <span

@@ -60,20 +60,21 @@ export function ProfileHero({
 
 function Words({ user, title, handle, dense, isCopyable = true }: Omit<Props, "avatar">) {
   const translate = useTranslate();
-  const { presence } = ulmera().stores;
+  const { presence, selfId } = ulmera().stores;
   const userId = uuidToString(user.id);
   const status = useDerived(() => {
     const { emoji = "", text = "" } = activeCustomStatus(user, minuteClock.get()) ?? {};
     return `${emoji} ${text}`.trim();
   }, [user]);
-  const seen = useDerived(
-    () => (userId === null ? "" : lastSeenText(presence.get(userId))),
-    [userId, presence],
-  );
+  // Nobody tells the user that they are there themselves.
   const isOnline = useDerived(
-    () => presence.get(userId ?? "")?.isOnline ?? false,
-    [userId, presence],
+    () => userId === selfId.get() || (presence.get(userId ?? "")?.isOnline ?? false),
+    [userId, presence, selfId],
   );
+  const seen = useDerived(() => {
+    if (isOnline) return translate("ulmera.right.info.online");
+    return userId === null ? "" : lastSeenText(presence.get(userId));
+  }, [isOnline, userId, presence, translate]);
   const link = isCopyable ? handleLink(user.handle) : null;
   const copy = async () => {
     if (link !== null && (await copyText(link))) {

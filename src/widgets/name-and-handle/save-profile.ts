@@ -1,27 +1,31 @@
 import type { UlmeraClient } from "@/client/current-client";
 import { normalizeHandle } from "@/derived/handles/handle-rules";
 import { type HandleFormError, handleErrorMessage } from "@/derived/handles/handle-verdicts";
-import { trackAnalytics } from "@/identity/analytics";
 
-export type OnboardingValues = { displayName: string; handle: string };
+type Profile = { displayName: string; bio?: string; handle: string };
 
 const notSaved: HandleFormError = { field: "root", key: "ulmera.app.onboarding.error.saveFailed" };
 
-/** Saves the name and then the handle. Answers what the form has to say; null when all is well. */
-export async function submitOnboarding(
+/**
+ * Saves the name and then the handle, unless the user has that one already. Answers what the form has
+ * to say; null when all is well.
+ */
+export async function saveProfile(
   { users }: Pick<UlmeraClient, "users">,
-  { displayName, handle }: OnboardingValues,
+  { handle: typed, ...texts }: Profile,
+  currentHandle: string,
 ): Promise<HandleFormError | null> {
   try {
-    await users.updateProfile({ displayName });
+    await users.updateProfile(texts);
   } catch {
     return notSaved;
   }
+  const handle = normalizeHandle(typed);
+  if (handle === currentHandle) return null;
   try {
-    await users.setHandle(normalizeHandle(handle));
+    await users.setHandle(handle);
   } catch (error) {
     return handleErrorMessage(error) ?? notSaved;
   }
-  trackAnalytics("onboarding_complete");
   return null;
 }
