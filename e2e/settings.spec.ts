@@ -1,6 +1,7 @@
 import AxeBuilder from "@axe-core/playwright";
 import { type BrowserContext, devices, expect, type Page } from "@playwright/test";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
+import { uuidFromString } from "@/schema/ids";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { test } from "./testing/test";
 
@@ -119,7 +120,11 @@ test("the look is chosen by keyboard, stays over a reload and shows in other tab
   await expect(page.locator("html")).toHaveAttribute("lang", "ru");
 });
 
-test("what the chat list looks like holds in the user's other browser", async ({ browser }) => {
+test("what is set in one browser holds in the user's other one, and no page undoes another", async ({
+  browser,
+}) => {
+  const boris = await service.createUser({ name: "Boris", handle: "boris" });
+  await service.as(anna).user.blockUser({ userId: uuidFromString(boris.id) });
   const open = async () => {
     const page = await openPage(
       await browser.newContext({ locale: "en-GB", reducedMotion: "reduce" }),
@@ -129,11 +134,111 @@ test("what the chat list looks like holds in the user's other browser", async ({
     return page;
   };
   const [page, other] = [await open(), await open()];
+  const show = async (name: string) => {
+    for (const one of [page, other]) await button(one, name).click();
+  };
+  const toggle = (one: Page, name: string | RegExp) => one.getByRole("switch", { name });
+  const strip = (one: Page, name: string) => one.getByRole("group", { name }).getByRole("button");
+
   await button(page, "Left").click();
-  await page.getByRole("switch", { name: "Show archive" }).click();
+  await toggle(page, "Show archive").click();
   await expect(button(other, "Left")).toHaveAttribute("aria-pressed", "true");
-  await expect(other.getByRole("switch", { name: "Show archive" })).not.toBeChecked();
-  await expect(other.getByRole("switch", { name: "Show contacts" })).toBeChecked();
+  await expect(toggle(other, "Show archive")).not.toBeChecked();
+
+  await show("Hotkeys");
+  const search = (one: Page) => one.getByRole("textbox", { name: "Shortcut for Search" });
+  await search(page).click();
+  await page.keyboard.press("Alt+K");
+  await expect(search(other)).toHaveValue("Alt+K");
+  await page.keyboard.press("Escape");
+  await expect(search(page)).toBeVisible();
+  await expectAccessible(page);
+
+  await show("Privacy");
+  await strip(page, "Who can call me").filter({ hasText: "Contacts" }).click();
+  await expect(strip(other, "Who can call me").filter({ hasText: "Contacts" })).toHaveAttribute(
+    "aria-pressed",
+    "true",
+  );
+  await expectAccessible(page);
+  await button(page, "Unblock").click();
+  await expect(other.getByText("No blocked users")).toBeVisible();
+
+  await show("Notifications");
+  await toggle(page, "Mentions").click();
+  await toggle(page, "Invites").click();
+  await expect(toggle(other, "Mentions")).toBeChecked();
+  await expect(toggle(other, "Invites")).toBeChecked();
+
+  await show("Chat Folders");
+  await page.getByRole("textbox", { name: "Folder name" }).fill(" Work ");
+  await page.keyboard.press("Enter");
+  await expect(other.getByText("0 chats")).toBeVisible();
+  await button(other, "Delete").click();
+  await button(other, "Delete").click();
+  await expect(page.getByText("No folders yet")).toBeVisible();
+
+  await show("Appearance");
+  await expect(button(other, "Left")).toHaveAttribute("aria-pressed", "true");
+  await expect(toggle(other, "Show contacts")).toBeChecked();
+  await show("Hotkeys");
+  await expect(search(other)).toHaveValue("Alt+K");
+});
+
+test("people change their own profile, and others see it", async ({ context }) => {
+  const page = await openPage(context);
+  await signIn(page, anna);
+  await page.getByText("Anna", { exact: true }).click();
+  const card = page.getByRole("dialog");
+  await button(page, "Edit profile").click();
+  await expect(card.getByLabel("Name", { exact: true })).toBeFocused();
+  await card.getByLabel("Name", { exact: true }).fill("Anna  Lindt");
+  await card.getByLabel("Username").fill("lindt");
+  await card.getByLabel("Bio").fill("Walks far");
+  await expect(card.getByText("Username is available.")).toBeVisible();
+  await card.getByRole("textbox", { name: "Custom status" }).fill("Away");
+  await expectAccessible(page);
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("Profile saved")).toBeVisible();
+  await expect(card.getByText("@lindt")).toBeVisible();
+  await expect(card.getByText("online")).toBeVisible();
+  await expectAccessible(page);
+  const boris = await service.createUser({ name: "Boris", handle: "boris" });
+  await expect(async () => {
+    const { owner } = await service.as(boris).user.resolveHandle({ handle: "lindt" });
+    expect(owner.value).toMatchObject({
+      displayName: "Anna Lindt",
+      bio: "Walks far",
+      statusText: "Away",
+    });
+  }).toPass({ timeout: 5000 });
+});
+
+test("a bot's token is shown once, and its commands are kept", async ({ context }) => {
+  const page = await openPage(context);
+  await signIn(page, anna);
+  await button(page, "Settings").click();
+  await button(page, "My bots").click();
+  await expect(page.getByText("You have no bots yet.")).toBeVisible();
+  await button(page, "Create bot").click();
+  const form = page.getByRole("dialog", { name: "Create bot" });
+  await form.getByLabel("Name", { exact: true }).fill("Tides");
+  await form.getByLabel("Username").fill("@tide_bot");
+  await page.keyboard.press("Enter");
+  const secret = page.getByRole("dialog", { name: "Bot token" });
+  await expect(secret.getByRole("button", { name: "Copy token" })).toBeVisible();
+  await expectAccessible(page);
+  await page.keyboard.press("Escape");
+  await expect(secret).toBeHidden();
+
+  await button(page, "Bot settings: name, bio and slash commands.").click();
+  await button(page, "Add command").click();
+  await page.getByRole("textbox", { name: "command", exact: true }).fill(" Tide ");
+  await button(page, "Save Changes").click();
+  await expect(page.getByText("/tide", { exact: true })).toBeVisible();
+  await button(page, "Delete").click();
+  await button(page, "Delete").click();
+  await expect(page.getByText("You have no bots yet.")).toBeVisible();
 });
 
 test("a phone shows the list and the page one after the other", async ({ browser }) => {

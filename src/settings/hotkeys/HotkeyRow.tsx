@@ -45,7 +45,7 @@ export function HotkeyRow({ action, override, disabled, onChange, onReset }: Pro
         <p className="flex flex-wrap items-center gap-x-2">
           {label}
           {override !== undefined && (
-            <Badge variant="quiet" className="h-4 uppercase tracking-wider">
+            <Badge variant="quiet" className="h-4 text-foreground uppercase tracking-wider">
               {translate(`${texts}.customBadge`)}
             </Badge>
           )}

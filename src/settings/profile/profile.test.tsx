@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { create } from "@bufbuild/protobuf";
+import { ActivitySchema, ActivityType } from "@proto/ulmera/v1/domain/activity_pb";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { MotionGlobalConfig } from "motion/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { clientAtom } from "@/client/current-client";
+import { uuidFromString } from "@/schema/ids";
+import { makeUser, TestClient } from "@/shell/testing/test-client";
+import { TooltipProvider } from "@/ui/controls/Tooltip";
+import { playingOf } from "./now-playing";
+import { ProfileDialog } from "./ProfileDialog";
+
+MotionGlobalConfig.skipAnimations = true;
+
+let client: TestClient;
+const fields = { displayName: "Anna", handle: "anna", bio: "Walks" };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  client = new TestClient();
+  setMe({});
+});
+afterEach(() => {
+  cleanup();
+  clientAtom.set(null);
+  vi.useRealTimers();
+});
+
+const setMe = (changed: Partial<typeof fields>) =>
+  client.world.tables.users.setKey(
+    client.selfId,
+    makeUser({ id: uuidFromString(client.selfId), ...fields, ...changed }),
+  );
+const card = () => (
+  <TooltipProvider>
+    <ProfileDialog userId={client.selfId} open onOpenChange={() => {}} />
+  </TooltipProvider>
+);
+const field = (name: string) => screen.getByRole<HTMLInputElement>("textbox", { name });
+const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
+const press = (name: string) =>
+  act(async () => {
+    fireEvent.click(screen.getByRole("button", { name }));
+    await vi.advanceTimersByTimeAsync(100);
+  });
+
+test("saving the profile takes along the status that was typed last, and only what changed", async () => {
+  render(card());
+  await press("Edit profile");
+  type("Bio", " Walks far ");
+  type("Custom status", "Away");
+  await press("Save Changes");
+  expect(client.users.updateProfile.mock.calls).toEqual([
+    [{ displayName: "Anna", bio: "Walks far" }],
+  ]);
+  expect(client.users.setHandle).not.toHaveBeenCalled();
+  expect(client.users.checkHandle).not.toHaveBeenCalled();
+  expect(client.users.setCustomStatus.mock.calls).toEqual([[{ text: "Away" }]]);
+  expect(screen.getByRole("button", { name: "Edit profile" })).toBeTruthy();
+});
+
+test("who cancels has said nothing, and what is typed outlives changes of the record", async () => {
+  render(card());
+  await press("Edit profile");
+  type("Custom status", "Away");
+  type("Name", "Ann");
+  act(() => setMe({ displayName: "Anna L.", bio: "Runs" }));
+  expect([field("Name").value, field("Bio").value]).toEqual(["Ann", "Runs"]);
+  await press("Cancel");
+  await act(() => vi.advanceTimersByTimeAsync(2000));
+  expect(client.users.setCustomStatus).not.toHaveBeenCalled();
+  await press("Edit profile");
+  expect(field("Name").value).toBe("Anna L.");
+});
+
+test("the game in front is named first", () => {
+  const { PLAYING, UNSPECIFIED } = ActivityType;
+  const doing = (name: string, type = PLAYING, foreground = false) =>
+    create(ActivitySchema, { name, type, foreground });
+  const games = [doing("Chess"), doing("Mail", UNSPECIFIED), doing("Harbour", PLAYING, true)];
+  expect(playingOf(games)).toMatchObject({
+    main: { name: "Harbour" },
+    extra: 1,
+    names: "Chess, Harbour",
+  });
+  expect(playingOf([doing("Mail", UNSPECIFIED)])).toBeNull();
+});
