@@ -175,8 +175,11 @@ test("the column keeps the width that it was given", async ({ browser }) => {
     await page.mouse.move(toX, 400, { steps: 5 });
     await page.mouse.up();
   };
-  await drag(900);
-  await expect.poll(width).toBe(600);
+  // While the app is still fading in it doesn't hear the mouse.
+  await expect(async () => {
+    await drag(900);
+    expect(await width()).toBe(600);
+  }).toPass();
   await drag(450);
   await expect.poll(width).toBe(452);
   await page.reload();

@@ -53,7 +53,7 @@ const words = (page: Page, text: string) =>
 const entry = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true });
 const openInfo = async (page: Page, tab?: string) => {
   // The whole head of the chat leads there.
-  await page.getByRole("button", { name: "Open info & settings" }).first().press("Enter");
+  await page.getByRole("heading", { name: "Hikes" }).click();
   if (tab) await panel(page).getByRole("tab", { name: tab, exact: true }).click();
 };
 

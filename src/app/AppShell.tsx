@@ -14,7 +14,7 @@ import { Slot } from "@/shell/slots/slot";
 import { cn } from "@/ui/cn";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
-import { useSwipeBack } from "./layout/use-swipe-back";
+import { useSwipeBack } from "@/ui/use-swipe-back";
 import { roomMounts } from "./rooms";
 
 /** On a phone the main panel lies over the list while there is something in it. */

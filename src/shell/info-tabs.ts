@@ -23,6 +23,8 @@ export type InfoTab = {
   readonly icon: LucideIcon;
   /** Only chats of several people have it. */
   readonly isOfGroups?: boolean;
+  /** Nobody sees it who only looks at the chat. */
+  readonly isForMembers?: boolean;
   /** Loads what it shows, whenever it is opened. */
   readonly load?: (client: UlmeraClient, chatId: string) => void;
   /** Loaded on first use when it is a `lazyPart`. */

@@ -28,31 +28,28 @@ export const memberPages = perClient(({ chats }) => {
 
 async function loadPage(client: UlmeraClient, chatId: string, cursor?: Uint8Array): Promise<void> {
   const pages = memberPages(client);
-  const before = pages.get(chatId);
   const asked: MemberPages = { cursor: cursor ?? null, loading: true };
   pages.setKey(chatId, asked);
-  const finish = (now: MemberPages | undefined) => {
-    // The chat was left meanwhile, or its list begun anew.
-    if (pages.get(chatId) !== asked) return;
-    if (now) pages.setKey(chatId, now);
-    else pages.delKey(chatId);
+  const finish = (now: MemberPages) => {
+    // Else the chat was left meanwhile, or its list begun anew.
+    if (pages.get(chatId) === asked) pages.setKey(chatId, now);
   };
   try {
     const { page } = await client.chats.listParticipants(chatId, cursor, pageSize);
     finish({ cursor: page?.nextCursor.length ? page.nextCursor : null, loading: false });
   } catch (error) {
-    // Whoever needs them next asks again.
-    finish(before && { cursor: before.cursor, loading: false, hasFailed: true });
+    finish({ cursor: cursor ?? null, loading: false, hasFailed: true });
     throw error;
   }
 }
 
-/** Loads the first members of a chat, once. */
+/** Loads the first members of a chat, once. After a failure whoever needs them next asks again. */
 export async function ensureParticipantsLoaded(
   client: UlmeraClient,
   chatId: string,
 ): Promise<void> {
-  if (!memberPages(client).has(chatId)) await loadPage(client, chatId).catch(() => {});
+  const { hasFailed, cursor = null } = memberPages(client).get(chatId) ?? { hasFailed: true };
+  if (hasFailed && cursor === null) await loadPage(client, chatId).catch(() => {});
 }
 
 /** Begins the list of members anew. */
@@ -61,6 +58,6 @@ export const reloadParticipants = (client: UlmeraClient, chatId: string): Promis
 
 /** Loads the next members, if there are more and none are on their way. */
 export async function loadMoreParticipants(client: UlmeraClient, chatId: string): Promise<void> {
-  const { cursor, loading } = memberPages(client).get(chatId) ?? {};
-  if (cursor && !loading) await loadPage(client, chatId, cursor);
+  const { cursor, loading, hasFailed } = memberPages(client).get(chatId) ?? {};
+  if (!loading && (cursor || hasFailed)) await loadPage(client, chatId, cursor ?? undefined);
 }

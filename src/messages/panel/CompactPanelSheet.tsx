@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { cn } from "@/ui/cn";
+import { useSwipeBack } from "@/ui/use-swipe-back";
 import { RightPanelSkeleton } from "./RightPanelSkeleton";
 
 export const COMPACT_SHEET_MS = 300;
@@ -13,18 +14,18 @@ function afterPaint(run: () => void): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
-type Props = { open: boolean; className?: string; children: ReactNode };
+type Props = { open: boolean; onClose: () => void; className?: string; children: ReactNode };
 
 /** A panel over the whole window of a phone. It slides in empty, which no content can disturb. */
-export function CompactPanelSheet({ open, className, children }: Props) {
+export function CompactPanelSheet({ open, onClose, className, children }: Props) {
   const [isMounted, setMounted] = useState(open);
   const [isShown, setShown] = useState(false);
   const [isReady, setReady] = useState(false);
   if (open && !isMounted) setMounted(true);
+  if (!open && isShown) setShown(false);
 
   useEffect(() => {
     if (!open) {
-      setShown(false);
       const timer = setTimeout(() => {
         setMounted(false);
         setReady(false);
@@ -39,13 +40,17 @@ export function CompactPanelSheet({ open, className, children }: Props) {
     };
   }, [open]);
 
+  const sheet = useRef<HTMLElement>(null);
+  useSwipeBack({ enabled: open && isReady, panelRef: sheet, onBack: onClose });
+
   if (!isMounted) return null;
   return createPortal(
     <aside
+      ref={sheet}
       inert={!open}
       className={cn(
         "fixed inset-x-0 top-0 z-(--level-float) flex h-(--app-h) flex-col bg-chat-background pt-(--safe-top) pb-(--safe-bottom) transition-transform duration-300 ease-slide motion-reduce:transition-none",
-        !isShown && "translate-x-full",
+        !isShown && "transform-[translateX(100%)]",
         className,
       )}
     >

@@ -42,7 +42,7 @@ export function RightPanelHost() {
     // Messages lie on the same ground as in the chat.
     const ground = drawn?.kind === "info" ? undefined : "grain";
     return (
-      <CompactPanelSheet open={isOpen} className={ground}>
+      <CompactPanelSheet open={isOpen} onClose={closeRightPanel} className={ground}>
         {content}
       </CompactPanelSheet>
     );

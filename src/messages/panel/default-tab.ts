@@ -1,5 +1,5 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 
-/** What the info panel of a chat shows first. */
-export const defaultInfoTab = ({ kind }: Chat): string =>
-  kind === ChatKind.DIRECT || kind === ChatKind.SAVED ? "media" : "members";
+/** What the info panel of a chat shows first. Who only looks at a chat doesn't see who is in it. */
+export const defaultInfoTab = ({ kind }: Chat, isMember: boolean): string =>
+  kind === ChatKind.DIRECT || kind === ChatKind.SAVED || !isMember ? "media" : "members";

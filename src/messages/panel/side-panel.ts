@@ -39,7 +39,8 @@ export const watchSidePanel: ClientWork = (client) => {
     if (!chat || timelineId === null) return null;
     if (panel.kind === "callChat") return callChatOf(chat);
     if (panel.kind === "thread") return threads.contentOf(timelineId, panel.rootMsgId);
-    const tab = (panel.kind === "info" && panel.tab) || defaultInfoTab(chat);
+    const tab =
+      (panel.kind === "info" && panel.tab) || defaultInfoTab(chat, stores.chats.has(chatId));
     const load = () =>
       infoTabs
         .get()

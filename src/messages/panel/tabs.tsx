@@ -15,6 +15,7 @@ const members: InfoTab = {
   label: "ulmera.right.info.tab.members",
   icon: Users,
   isOfGroups: true,
+  isForMembers: true,
   load(client, chatId) {
     const listId = communityIdOf(shownChat(chatId));
     if (listId) void ensureParticipantsLoaded(client, listId);

@@ -1,9 +1,10 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { Info, SlidersHorizontal } from "lucide-react";
 import { memo, Suspense, useState } from "react";
+import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
-import { useValue } from "@/lib/store/hooks";
+import { useRow, useValue } from "@/lib/store/hooks";
 import { type InfoTab, infoTabs } from "@/shell/info-tabs";
 import { useShownChat } from "@/shell/navigation/peeks";
 import { closeRightPanel, setInfoTab } from "@/shell/navigation/right-panel";
@@ -31,8 +32,11 @@ export const InfoBody = memo(function InfoBody({ chatId, tab }: Props) {
   const { canManageAnything } = useChatPermissions(isPersonal ? null : chatId);
   const administer = useTaken(administerChat);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const tabs = useValue(infoTabs).filter(({ isOfGroups }) => !isOfGroups || !isPersonal);
-  const activeId = tab ?? (chat ? defaultInfoTab(chat) : null);
+  const isMember = useRow(ulmera().stores.chats, chatId) !== undefined;
+  const tabs = useValue(infoTabs).filter(
+    ({ isOfGroups, isForMembers }) => !(isOfGroups && isPersonal) && (isMember || !isForMembers),
+  );
+  const activeId = tab ?? (chat ? defaultInfoTab(chat, isMember) : null);
   const active = tabs.find(({ id }) => id === activeId);
   const target = chatRefOf(chat);
   return (

@@ -26,7 +26,7 @@ export function InfoHero({ chat }: { chat: Chat }) {
   const title = chatTitleWith(chat, peer);
   return (
     <div className="flex flex-col items-center px-4 pt-1 pb-4 text-center">
-      <span className="flex [&_[data-slot=avatar]]:rounded-[32%]">
+      <span className="flex *:rounded-[32%] [&_[data-slot=avatar]]:rounded-[32%]">
         {peer ? (
           <UserAvatar user={peer} size="2xl" openProfile={!peer.deleted} />
         ) : (

@@ -101,7 +101,7 @@ export function InfoMembersList({ chatId, scroller }: InfoTabProps) {
           return member && <InfoMemberRow member={member} chatId={chatId} />;
         }}
       </VirtualRows>
-      {members.length === 0 && !loading && (
+      {members.length === 0 && !loading && !hasFailed && (
         <EmptyState icon={<Users />} title={translate("ulmera.right.info.empty.members")} />
       )}
       {(cursor || loading) && <ShowMoreButton loading={loading} onClick={loadMore} />}

@@ -12,6 +12,7 @@ import { useShownChat } from "@/shell/navigation/peeks";
 import { clearRightPanel } from "@/shell/navigation/right-panel";
 import { type ChatRef, chatRefOf } from "@/text/chat-names";
 import { MessageList, useMessageActions } from "../../list/entry";
+import { jumpInChat } from "../jump-in-chat";
 import { PanelHeader } from "../PanelHeader";
 import { sideList } from "../side-list";
 import { pinnedRows } from "./pinned-rows";
@@ -64,6 +65,8 @@ function Pinned({ target, activeMsgId }: { target: ChatRef; activeMsgId: bigint 
         activeMessageId={activeMsgId}
         onTogglePin={actions.togglePin}
         onDelete={(row) => void actions.remove(row)}
+        // What a pinned message answers stands in the chat.
+        onJumpToMessage={(msgId) => jumpInChat(timelineId, msgId)}
       />
     </>
   );

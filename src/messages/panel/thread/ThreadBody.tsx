@@ -16,6 +16,7 @@ import { MessageList, useMessageActions, useWriting } from "../../list/entry";
 import { PanelHeader } from "../PanelHeader";
 import { sideList } from "../side-list";
 import { mayMarkReply } from "./read-thread";
+import { useJumpToQuoted } from "./use-jump-to-quoted";
 
 type Props = { chatId: string; rootMsgId: bigint };
 
@@ -68,6 +69,7 @@ function Thread({ chatId, timelineId, rootMsgId }: ChatRef & { rootMsgId: bigint
       <div className="relative flex min-h-0 flex-1 flex-col">
         <MessageList
           {...sideList}
+          {...useJumpToQuoted()}
           threadMode
           target={target}
           caps={caps}

@@ -6,7 +6,7 @@ import {
   type SwipeAxis,
   swipeAxis,
   swipeUnderlayOffset,
-} from "@/ui/swipe";
+} from "./swipe";
 
 const SWIPE_SETTLE_TRANSITION = "transform 300ms cubic-bezier(0.32, 0.72, 0, 1)";
 const SWIPE_SETTLE_MS = 320;
@@ -48,7 +48,7 @@ type Options = {
   enabled: boolean;
   panelRef: RefObject<HTMLElement | null>;
   /** What comes into view below the panel. */
-  underlayRef: RefObject<HTMLElement | null>;
+  underlayRef?: RefObject<HTMLElement | null>;
   onBack: () => void;
 };
 
@@ -57,7 +57,7 @@ export function useSwipeBack({ enabled, panelRef, underlayRef, onBack }: Options
   const goBack = useEffectEvent(onBack);
   useEffect(() => {
     const panel = panelRef.current;
-    const underlay = underlayRef.current;
+    const underlay = underlayRef?.current;
     if (!enabled || !panel) return;
     let gesture: Gesture | null = null;
     let settling: ReturnType<typeof setTimeout> | undefined;
