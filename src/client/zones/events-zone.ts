@@ -112,9 +112,19 @@ export class EventsZone {
   ): Promise<{ items: AgendaItem[]; manageableChatIds: string[] }> {
     return this.#run("getAgenda", async (options) => {
       const request = { fromMs: BigInt(fromMs), toMs: BigInt(toMs) };
+      const { events } = this.world.tables;
+      const before = events.byId();
       const { items, coverFiles, manageableChatIds } = await this.rpc.getAgenda(request, options);
+      const changedMeanwhile = new Set(
+        items.flatMap(({ event }) => {
+          const id = uuidToString(event?.id);
+          return id !== null && events.get(id) !== before.get(id) ? id : [];
+        }),
+      );
       for (const { event } of items) {
-        absorbRecord(this.world.tables.events, ChatEventSchema, event);
+        // What came, changed or went meanwhile is newer than the answer.
+        if (changedMeanwhile.has(uuidToString(event?.id) ?? "")) continue;
+        absorbRecord(events, ChatEventSchema, event);
       }
       this.absorbCovers(coverFiles);
       return {
