@@ -197,6 +197,20 @@ test("the page has the colours of the user's theme before anything else loads", 
   await expect(page.locator("html")).toHaveCSS("background-color", "rgb(243, 239, 232)");
 });
 
+test("a press counts as soon as the chats are seen, also while the form still fades", async ({
+  browser,
+}) => {
+  const page = await openPage(browser);
+  await page.emulateMedia({ reducedMotion: "no-preference" });
+  await page.goto(service.url);
+  await signIn(page, anna);
+  const row = page.getByText("Saved Messages").first();
+  await row.waitFor();
+  const { x, y } = (await row.boundingBox()) ?? { x: 0, y: 0 };
+  await page.mouse.click(x + 5, y + 5);
+  await expect.poll(() => route(page)).toMatch(/^\/chat\//);
+});
+
 /** In kilobytes, compressed: 350 to the form for signing in, 530 to the list of chats. */
 test("the first load is small", async ({ browser }) => {
   const page = await openPage(browser);

@@ -18,6 +18,7 @@ import { installTheme } from "@/ui/theme/theme";
 import { trackVisualViewport } from "@/ui/viewport";
 import { App } from "./App";
 import { loadAppWithSession } from "./load-signed-in-app";
+import { keepPressesInTurns } from "./presses-in-turns";
 import { renderErrorHooks } from "./render-errors";
 import { refuseStrayFiles } from "./stray-files";
 import { startWakeLock } from "./wake-lock";
@@ -42,6 +43,7 @@ void registerServiceWorker();
 startWakeLock();
 refuseStrayFiles();
 installTheme();
+keepPressesInTurns();
 
 /** Draws the page, whose texts have come beside its code. */
 export function showPage(texts: Dictionary): void {
