@@ -1,8 +1,58 @@
 import type { ClientWork } from "@/client/work/client-work";
 import { startAgendaSync } from "@/derived/events/agenda";
-import { forgetChatEvents } from "@/derived/events/chat-events";
+import { resetCalendarView } from "@/derived/events/calendar-view";
+import { ensureChatEvents, forgetChatEvents } from "@/derived/events/chat-events";
 import type { Brings } from "@/shell/brings";
+import { lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
+import {
+  isHubOpenAtom,
+  peerSettingsChatIdAtom,
+  selectedChatIdAtom,
+} from "@/shell/navigation/navigation-state";
+import { messageContent } from "@/shell/slots/message-bubble";
+import {
+  closeEventDetails,
+  eventDetailsTarget,
+  openEventOrEventsTab,
+} from "@/widgets/events/event-details";
+import { EventDetailsHost } from "./EventDetailsHost";
 
-const keepChatEvents: ClientWork = () => forgetChatEvents;
+const loadCard = () => import("@/widgets/events/EventCreatedCard");
+const EventCreatedCard = lazyPart(async () => (await loadCard()).EventCreatedCard);
 
-export const brings: Brings = { work: [startAgendaSync, keepChatEvents] };
+/** The events of the chats that are open, or being administered. */
+const loadChatEvents: ClientWork = () => {
+  const chats = [selectedChatIdAtom, peerSettingsChatIdAtom];
+  const ends = chats.map((shown) =>
+    shown.subscribe((chatId) => {
+      if (chatId) void ensureChatEvents(chatId);
+    }),
+  );
+  return () => {
+    for (const end of ends) end();
+    forgetChatEvents();
+    closeEventDetails();
+  };
+};
+
+/** Whoever comes back to the first page finds today. */
+const resetCalendar: ClientWork = () =>
+  isHubOpenAtom.listen(() => {
+    if (!isHubOpenAtom.get()) resetCalendarView();
+  });
+
+export const brings: Brings = {
+  mounts: [EventDetailsHost],
+  work: [startAgendaSync, loadChatEvents, resetCalendar, loadAhead(loadCard)],
+  offers: [() => messageContent.event.fill(({ action }) => <EventCreatedCard action={action} />)],
+  dialogs: [
+    {
+      key: "event",
+      state: eventDetailsTarget,
+      read: () => eventDetailsTarget.get()?.eventId ?? null,
+      apply: (eventId) => void openEventOrEventsTab(selectedChatIdAtom.get(), eventId),
+      close: closeEventDetails,
+    },
+  ],
+};

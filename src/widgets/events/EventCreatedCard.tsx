@@ -1,0 +1,102 @@
+import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
+import type { MessageAction_EventCreated } from "@proto/ulmera/v1/domain/timeline_pb";
+import { useState } from "react";
+import { ulmera } from "@/client/current-client";
+import { hasPeople, type Occurrence } from "@/derived/events/occurrences";
+import { useEventOccurrenceRange } from "@/derived/events/use-agenda";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
+import { minuteClock } from "@/lib/store/minute-clock";
+import { uuidToString } from "@/schema/ids";
+import { startCall } from "@/shell/requests/calls";
+import { cn } from "@/ui/cn";
+import { focusRing } from "@/ui/controls/styles";
+import { EventDetailsGate } from "./EventDetailsGate";
+import {
+  EventDateLine,
+  EventDateTile,
+  EventJoinCallButton,
+  EventLiveLabel,
+  EventRecurrenceLabel,
+} from "./EventParts";
+import { RsvpSummary } from "./RsvpSummary";
+import { RsvpToggle } from "./RsvpToggle";
+
+const quiet = "text-[color-mix(in_srgb,currentColor_calc(var(--meta-opacity)*100%),transparent)]";
+
+function useStage(event: ChatEvent | undefined, occurrence: Occurrence | null) {
+  const now = useValue(minuteClock);
+  const callId = uuidToString(event?.callId);
+  const { callParticipants } = ulmera().stores;
+  const isCallOn = useDerived(
+    () => hasPeople(callParticipants, callId),
+    [callParticipants, callId],
+  );
+  const isLive =
+    occurrence !== null && occurrence.startMs <= now && (now < occurrence.endMs || isCallOn);
+  return { now, isLive, isPast: occurrence !== null && !isLive && occurrence.endMs <= now };
+}
+
+/** The message that says that there is a new event. Of a deleted one the title and the start stay. */
+export function EventCreatedCard({ action }: { action: MessageAction_EventCreated }) {
+  const eventId = uuidToString(action.eventId) ?? "";
+  const event = useRow(ulmera().stores.events, eventId);
+  const occurrence = useEventOccurrenceRange(event);
+  const stage = useStage(event, occurrence);
+  const [isOpen, setOpen] = useState(false);
+  const startMs = occurrence?.startMs ?? Number(action.startsAtMs);
+  return (
+    <div className="w-72 max-w-full text-sm">
+      <button
+        type="button"
+        disabled={!event}
+        onClick={() => setOpen(true)}
+        className={cn("flex w-full items-start gap-3 rounded-xl py-1 text-left", focusRing)}
+      >
+        <EventDateTile atMs={startMs} />
+        <span className="min-w-0 flex-1 pt-1">
+          <span className="wrap-anywhere line-clamp-3 font-semibold">
+            {event?.title ?? action.title}
+          </span>
+          <span className={cn("block text-xs", quiet)}>
+            <EventDateLine startMs={startMs} endMs={occurrence?.endMs} />
+          </span>
+          {event && occurrence && (
+            <span className="mt-0.5 flex flex-wrap gap-x-3 text-xs">
+              <span className={cn(!stage.isLive && quiet)}>
+                <EventLiveLabel {...occurrence} {...stage} />
+              </span>
+              {event.rrule && (
+                <span className={quiet}>
+                  <EventRecurrenceLabel rrule={event.rrule} />
+                </span>
+              )}
+            </span>
+          )}
+        </span>
+      </button>
+      {event && <Answers event={event} eventId={eventId} {...stage} />}
+      {event && <EventDetailsGate eventId={eventId} open={isOpen} onOpenChange={setOpen} />}
+    </div>
+  );
+}
+
+type AnswersProps = { event: ChatEvent; eventId: string; isLive: boolean; isPast: boolean };
+
+function Answers({ event, eventId, isLive, isPast }: AnswersProps) {
+  const translate = useTranslate();
+  const chatId = uuidToString(event.chatId);
+  const canJoin = useValue(startCall.isTaken) && isLive && event.callId !== undefined;
+  return (
+    <div className="flex flex-col gap-1.5 pt-1 pb-0.5">
+      <RsvpSummary eventId={eventId} isPast={isPast} className={cn("text-xs", quiet)} />
+      {isPast ? (
+        <p className={cn("py-1 text-[0.8125rem]", quiet)}>{translate("ulmera.events.card.past")}</p>
+      ) : canJoin && chatId ? (
+        <EventJoinCallButton chatId={chatId} />
+      ) : (
+        <RsvpToggle eventId={eventId} />
+      )}
+    </div>
+  );
+}

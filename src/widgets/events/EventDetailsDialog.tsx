@@ -1,0 +1,193 @@
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
+import { Calendar, ChevronRight, Repeat, Text, Trash2, Users } from "lucide-react";
+import type { ReactNode } from "react";
+import { ulmera } from "@/client/current-client";
+import { useChatPermissions } from "@/derived/chats/permissions";
+import { formatLongEventDay, formatTimeRange } from "@/derived/events/event-texts";
+import type { Occurrence } from "@/derived/events/occurrences";
+import { recurrenceKey } from "@/derived/events/repeat-presets";
+import { useEventOccurrenceRange } from "@/derived/events/use-agenda";
+import { canManageEvents } from "@/derived/messages/capabilities";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
+import { minuteClock } from "@/lib/store/minute-clock";
+import { uuidToString } from "@/schema/ids";
+import { showChatList } from "@/shell/navigation/navigation-state";
+import { selectChat } from "@/shell/navigation/select-chat";
+import { chatTitle } from "@/text/chat-names";
+import { cn } from "@/ui/cn";
+import { IconButton } from "@/ui/controls/IconButton";
+import { focusRing } from "@/ui/controls/styles";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { DialogTitle } from "@/ui/overlays/DialogParts";
+import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { ChatAvatar } from "@/ui/peer/ChatAvatar";
+import { peerColorVar } from "@/ui/peer/colours";
+import { useMediaUrl } from "@/ui/peer/peer-world";
+import { deleteEventWithToast } from "./actions";
+import { EventCover } from "./EventParts";
+import { RsvpSummary } from "./RsvpSummary";
+import { RsvpToggle } from "./RsvpToggle";
+
+export type EventDetailsDialogProps = {
+  eventId: string;
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  /** Without one the running or next occurrence is shown. */
+  occurrence?: Occurrence;
+  /** It is over: nobody asks who comes. */
+  hideRsvp?: boolean;
+  /** The address names the open event. */
+  hasAddress?: boolean;
+};
+
+/** Everything about one event. Nothing while it isn't loaded, or when it is gone. */
+export function EventDetailsDialog({ eventId, hasAddress, ...props }: EventDetailsDialogProps) {
+  const event = useRow(ulmera().stores.events, eventId);
+  const { open, onOpenChange } = props;
+  return (
+    <ResponsiveDialog
+      open={open && event !== undefined}
+      onOpenChange={onOpenChange}
+      hasAddress={hasAddress}
+    >
+      {event && <Details event={event} eventId={eventId} {...props} />}
+    </ResponsiveDialog>
+  );
+}
+
+type DetailsProps = Omit<EventDetailsDialogProps, "open" | "hasAddress"> & { event: ChatEvent };
+
+function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: DetailsProps) {
+  const translate = useTranslate();
+  const chatId = uuidToString(event.chatId);
+  const chat = useRow(ulmera().stores.chats, chatId);
+  const { can } = useChatPermissions(chatId);
+  const next = useEventOccurrenceRange(event);
+  const shown = occurrence ?? next;
+  const now = useValue(minuteClock);
+  const coverFileId = uuidToString(event.coverFileId);
+  const hasCover = Boolean(useMediaUrl(coverFileId));
+  if (!shown) return null;
+  const isPast = shown.endMs <= now;
+  const close = () => onOpenChange(false);
+  return (
+    <ResponsiveDialogContent
+      aria-describedby={undefined}
+      shouldFocusContent
+      className={cn(
+        "gap-0 sm:max-w-96",
+        hasCover &&
+          "[&>[data-slot=dialog-close]]:rounded-full [&>[data-slot=dialog-close]]:bg-overlay/55 [&>[data-slot=dialog-close]]:text-overlay-foreground",
+      )}
+    >
+      <div className="-mx-5 min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 text-sm">
+        {hasCover && (
+          <div className="-mx-5 sm:-mt-5 mb-5">
+            <EventCover coverFileId={coverFileId} />
+          </div>
+        )}
+        <header className={cn("mb-3 flex items-start gap-1", !hasCover && "pr-8")}>
+          <span
+            aria-hidden="true"
+            style={{ background: `hsl(${peerColorVar(chatId)})` }}
+            className="mt-2 mr-3.5 ml-1 size-3 shrink-0 rounded-[4px]"
+          />
+          <DialogTitle className="wrap-anywhere flex-1 text-lg">{event.title}</DialogTitle>
+          {canManageEvents(chat, can) && <ManageButtons eventId={eventId} onDeleted={close} />}
+        </header>
+        <Row icon={<Calendar />}>
+          <p className="font-semibold">{formatLongEventDay(shown.startMs)}</p>
+          <p className="text-muted-foreground text-xs tabular-nums">
+            {`${formatTimeRange(shown.startMs, shown.endMs)} · ${event.durationMin} ${translate("ulmera.events.dialog.minutes")}`}
+          </p>
+        </Row>
+        {event.rrule && <Row icon={<Repeat />}>{translate(recurrenceKey(event.rrule))}</Row>}
+        {chat && chatId && <ChatButton chat={chat} chatId={chatId} onOpened={close} />}
+        {event.description && (
+          <Row icon={<Text />}>
+            <p className="wrap-anywhere whitespace-pre-wrap">{event.description}</p>
+          </Row>
+        )}
+        <RsvpSummary
+          eventId={eventId}
+          names={5}
+          isPast={isPast && !event.rrule}
+          leading={<RowIcon icon={<Users />} />}
+          className="py-1.5"
+        />
+      </div>
+      {!hideRsvp && (event.rrule || !isPast) && (
+        <footer className="-mx-5 mt-3 -mb-2 border-border border-t px-5 pt-3 font-semibold text-sm">
+          <RsvpToggle eventId={eventId} />
+        </footer>
+      )}
+    </ResponsiveDialogContent>
+  );
+}
+
+const RowIcon = ({ icon }: { icon: ReactNode }) => (
+  <span aria-hidden="true" className="text-muted-foreground [&_svg]:size-5">
+    {icon}
+  </span>
+);
+
+const Row = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
+  <div className="flex items-start gap-3.5 py-1.75">
+    <RowIcon icon={icon} />
+    <div className="min-w-0 flex-1">{children}</div>
+  </div>
+);
+
+type ChatButtonProps = { chat: Chat; chatId: string; onOpened: () => void };
+
+function ChatButton({ chat, chatId, onOpened }: ChatButtonProps) {
+  const { users, selfId } = ulmera().stores;
+  const title = useDerived(() => chatTitle(chat, users, selfId.get()), [chat, users, selfId]);
+  const open = () => {
+    onOpened();
+    selectChat(chatId);
+    showChatList();
+  };
+  return (
+    <button
+      type="button"
+      onClick={open}
+      className={cn(
+        "-mx-2 my-0.5 flex w-[calc(100%+1rem)] items-center gap-3 rounded-lg px-2 py-1.5 text-left hover:bg-tint-hover",
+        focusRing,
+      )}
+    >
+      <span className="-ml-0.5">
+        <ChatAvatar chat={chat} title={title} size="xs" />
+      </span>
+      <span className="min-w-0 flex-1 truncate">{title}</span>
+      <ChevronRight aria-hidden="true" className="size-4 text-muted-foreground" />
+    </button>
+  );
+}
+
+type ManageProps = { eventId: string; onDeleted: () => void };
+
+function ManageButtons({ eventId, onDeleted }: ManageProps) {
+  const translate = useTranslate();
+  const confirm = useConfirm();
+  const remove = async () => {
+    const isSure = await confirm({
+      title: translate("ulmera.confirm.deleteEvent.title"),
+      description: translate("ulmera.confirm.deleteEvent.description"),
+      confirmLabel: translate("ulmera.confirm.deleteEvent.confirm"),
+    });
+    if (isSure && (await deleteEventWithToast(eventId))) onDeleted();
+  };
+  return (
+    <IconButton
+      size="sm"
+      variant="danger"
+      icon={<Trash2 />}
+      title={translate("ulmera.events.delete")}
+      onClick={() => void remove()}
+    />
+  );
+}

@@ -1,0 +1,44 @@
+import { ulmera } from "@/client/current-client";
+import { agendaLoaded } from "@/derived/events/agenda";
+import { ensureChatEvents } from "@/derived/events/chat-events";
+import type { Occurrence } from "@/derived/events/occurrences";
+import { ValueStore } from "@/lib/store/value-store";
+import { openInfoPanel } from "@/shell/navigation/right-panel";
+
+export type EventDetailsTarget = {
+  readonly eventId: string;
+  /** Without one the running or next occurrence is shown. */
+  readonly occurrence?: Occurrence;
+};
+
+/** The event that the address names. It shows as soon as it is loaded. */
+export const eventDetailsTarget = new ValueStore<EventDetailsTarget | null>(null);
+
+export const openEventDetails = (eventId: string, occurrence?: Occurrence): void =>
+  eventDetailsTarget.set({ eventId, occurrence });
+
+export const closeEventDetails = (): void => eventDetailsTarget.set(null);
+
+const agendaLoad = (): Promise<void> =>
+  new Promise((resolve) => {
+    const stop = agendaLoaded.listen((isLoaded) => {
+      stop();
+      if (isLoaded) resolve();
+    });
+    if (agendaLoaded.get()) resolve();
+  });
+
+/**
+ * Opens an event that may not be loaded yet. One that is gone leads to the others of its chat, if
+ * the chat is known.
+ */
+export async function openEventOrEventsTab(chatId: string | null, eventId: string): Promise<void> {
+  const { events } = ulmera().stores;
+  openEventDetails(eventId);
+  if (events.has(eventId)) return;
+  const target = eventDetailsTarget.get();
+  await (chatId ? ensureChatEvents(chatId) : agendaLoad());
+  if (events.has(eventId) || eventDetailsTarget.get() !== target) return;
+  closeEventDetails();
+  if (chatId) openInfoPanel(chatId, "events");
+}
