@@ -99,7 +99,7 @@ export function BotEditDialog({ bot, onClose }: Props) {
           </DialogBody>
           <DialogFooter>
             <DialogSubmit
-              pageChildren={translate("ulmera.common.actions.done")}
+              pageChildren={translate("common.actions.save")}
               loading={isSaving}
               disabled={!displayName.trim()}
             >

@@ -56,7 +56,7 @@ export function HotkeyRow({ action, override, disabled, onChange, onReset }: Pro
           </p>
         )}
       </div>
-      <div className="ml-auto flex items-center gap-1">
+      <div className="ml-auto flex items-center gap-1 max-sm:w-full">
         <Input
           ref={field}
           readOnly
@@ -66,7 +66,7 @@ export function HotkeyRow({ action, override, disabled, onChange, onReset }: Pro
           onFocus={() => listen(true)}
           onBlur={() => listen(false)}
           onKeyDown={capture}
-          className="w-44 cursor-pointer text-center font-mono text-xs caret-transparent"
+          className="w-44 max-sm:flex-1 cursor-pointer text-center font-mono text-xs caret-transparent"
         />
         <Button
           variant="ghost"

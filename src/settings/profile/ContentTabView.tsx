@@ -60,7 +60,7 @@ export function ContentTabView({ tab, chatId, timelineId, onBack }: Props) {
       )}
       <div
         ref={setScroller}
-        className="flex min-h-0 flex-1 flex-col overflow-y-auto overflow-x-hidden overscroll-contain"
+        className="flex min-h-0 flex-1 flex-col overflow-y-auto overflow-x-hidden overscroll-contain in-data-sheet:pt-2"
       >
         <Suspense fallback={<Spinner className="m-auto size-6" />}>
           {scroller && (

@@ -123,6 +123,7 @@ export function OwnProfile({ userId, isOpen }: Props) {
   return (
     <ProfilePanel
       title={label}
+      isTitleShown={!hero}
       hero={hero}
       isLoading={!user}
       onBack={isEditing ? cancel : undefined}

@@ -7,6 +7,8 @@ import { ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 
 type Props = {
   title: string;
+  /** Nothing else on the card says whose it is. */
+  isTitleShown?: boolean;
   /** The picture and the name; they reach under the header of a phone's page. */
   hero?: ReactNode;
   /** The person isn't known yet. */
@@ -23,6 +25,7 @@ type Props = {
 /** The frame of every side of the profile card. */
 export function ProfilePanel({
   title,
+  isTitleShown = false,
   hero,
   isLoading = false,
   children,
@@ -41,7 +44,9 @@ export function ProfilePanel({
       className={cn(!isSheet && "gap-0 p-0 sm:max-w-[26rem]")}
       sheetClassName="gap-0 p-0"
     >
-      <DialogTitle className="sr-only">{title}</DialogTitle>
+      <DialogTitle className={isTitleShown ? "truncate pt-4 pr-14 pl-5" : "sr-only"}>
+        {title}
+      </DialogTitle>
       {isBare ? (
         children
       ) : (
@@ -49,7 +54,7 @@ export function ProfilePanel({
           className={cn(
             "flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overflow-x-hidden overscroll-contain px-5 pb-4",
             isSheet && hero && "pt-[calc(var(--page-header-h)-0.5rem)]",
-            !hero && "pt-5",
+            !hero && (isTitleShown ? "pt-3" : "pt-5"),
           )}
         >
           {hero}

@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import { create } from "@bufbuild/protobuf";
 import { ActivitySchema, ActivityType } from "@proto/ulmera/v1/domain/activity_pb";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { BlockSchema, ContactSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MotionGlobalConfig } from "motion/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import { uuidFromString } from "@/schema/ids";
-import { makeUser, TestClient } from "@/shell/testing/test-client";
+import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { playingOf } from "./now-playing";
 import { ProfileDialog } from "./ProfileDialog";
@@ -32,18 +34,19 @@ const setMe = (changed: Partial<typeof fields>) =>
     client.selfId,
     makeUser({ id: uuidFromString(client.selfId), ...fields, ...changed }),
   );
-const card = () => (
+const card = (userId = client.selfId) => (
   <TooltipProvider>
-    <ProfileDialog userId={client.selfId} open onOpenChange={() => {}} />
+    <ProfileDialog userId={userId} open onOpenChange={() => {}} />
   </TooltipProvider>
 );
 const field = (name: string) => screen.getByRole<HTMLInputElement>("textbox", { name });
 const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
-const press = (name: string) =>
+const during = (change: () => void) =>
   act(async () => {
-    fireEvent.click(screen.getByRole("button", { name }));
+    change();
     await vi.advanceTimersByTimeAsync(100);
   });
+const press = (name: string) => during(() => fireEvent.click(screen.getByRole("button", { name })));
 
 test("saving the profile takes along the status that was typed last, and only what changed", async () => {
   render(card());
@@ -72,6 +75,31 @@ test("who cancels has said nothing, and what is typed outlives changes of the re
   expect(client.users.setCustomStatus).not.toHaveBeenCalled();
   await press("Edit profile");
   expect(field("Name").value).toBe("Anna L.");
+});
+
+test("with whom the user has a chat can become a contact, unless they are blocked", async () => {
+  const boris = makeUser({ displayName: "Boris" });
+  const { users, contacts, blocks } = client.world.tables;
+  users.setKey(idOf(boris), boris);
+  render(card(idOf(boris)));
+  const addButton = () => screen.queryByRole("button", { name: "Add to contacts" });
+  expect(addButton()).toBeNull();
+  await during(() => {
+    client.addChat({
+      kind: ChatKind.DIRECT,
+      dmUserAId: boris.id,
+      dmUserBId: uuidFromString(client.selfId),
+    });
+  });
+  client.users.addContact.mockImplementation(async (userId) => {
+    contacts.setKey(userId, create(ContactSchema, { contactUserId: boris.id }));
+  });
+  await press("Add to contacts");
+  expect(client.users.addContact.mock.calls).toEqual([[idOf(boris)]]);
+  expect(addButton()).toBeNull();
+  await during(() => blocks.setKey(idOf(boris), create(BlockSchema, { blockedUserId: boris.id })));
+  expect(screen.getByText("You blocked this person")).toBeTruthy();
+  expect(screen.queryByRole("button", { name: "Message" })).toBeNull();
 });
 
 test("the game in front is named first", () => {
