@@ -244,6 +244,10 @@ test("other keyboards: an input method confirms its word, and shortcuts keep the
   await press(page, "Enter");
   await expect(message(page, "to 日本")).toBeVisible();
   expect(await formats(page, "to 日本")).toBe("bold 0 5");
+  // Keyboards have a clipboard of their own.
+  await devtools.send("Input.insertText", { text: "one\ntwo\n\nfour" });
+  await press(page, "Enter");
+  await expect(message(page, "four")).toContainText("one\ntwo\n\nfour", { useInnerText: true });
 });
 
 test("an edit that is refused gives its text back", async ({ context }) => {

@@ -128,7 +128,9 @@ test("searching leaves nothing in the list, and a found message opens where it s
   await search(page).fill("wave 59");
   await press(page, /Wave 59$/);
   await expect(page.getByRole("main").getByText("Wave 59")).toBeInViewport();
-  await press(page, "Back");
+  // Escape leaves the search, not the chat beside it.
+  await search(page).press("Escape");
+  await expect(page.getByRole("main").getByText("Wave 59")).toBeInViewport();
   for (const isReloaded of [false, true]) {
     if (isReloaded) await page.reload();
     await expect(rows(page)).toHaveText([/Boats/, /Saved Messages/]);
@@ -187,7 +189,9 @@ test("steps of a new chat go back one by one, and keep who was chosen", async ({
   await press(page, "New chat");
   await expect(page.getByRole("combobox")).toBeFocused();
   await chooseKind();
-  await page.getByRole("option", { name: "Boris Koch" }).click();
+  // The step before is still there while it slides away.
+  const step = page.getByRole("region", { name: "New Channel" });
+  await step.getByRole("option", { name: "Boris Koch" }).click();
   await press(page, "Next · 1");
   await expect(page.getByLabel("Title")).toBeFocused();
   await expect(page.getByText("1 subscriber")).toBeVisible();

@@ -1,4 +1,5 @@
 import { ArrowLeft, Search } from "lucide-react";
+import { useState } from "react";
 import { folderUiPrefs } from "@/derived/chats/folder-prefs";
 import { useUnreadNotificationCount } from "@/derived/notifications/unread-count";
 import { useTranslate } from "@/i18n/i18n";
@@ -15,6 +16,7 @@ import { BrandMark } from "@/ui/BrandMark";
 import { CountBadge } from "@/ui/controls/Badge";
 import { IconButton } from "@/ui/controls/IconButton";
 import { SearchInput } from "@/ui/controls/SearchInput";
+import { useEscape } from "@/ui/history/escape";
 import { leftView } from "./left-state";
 import { holdSearchField, leaveSearch, openSearch } from "./search-field";
 
@@ -74,6 +76,10 @@ function HomeButton() {
 function SearchField() {
   const t = useTranslate();
   const query = useDerived(() => navigationState.get().searchQuery, []);
+  const { isSearching } = useValue(leftView);
+  const [hasFocus, setHasFocus] = useState(false);
+  // It ends what the user is busy with, not the chat beside it.
+  useEscape("field", hasFocus && isSearching, leaveSearch);
   return (
     <SearchInput
       ref={holdSearchField}
@@ -81,8 +87,10 @@ function SearchField() {
       placeholder={t("ulmera.left.sidebar.searchPlaceholder")}
       aria-label={t("ulmera.left.sidebar.searchPlaceholder")}
       onFocus={() => {
+        setHasFocus(true);
         if (navigationState.get().content === "chats") setLeftContent("search");
       }}
+      onBlur={() => setHasFocus(false)}
       onChange={({ target }) => setSearchQuery(target.value)}
     />
   );

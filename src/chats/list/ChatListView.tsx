@@ -68,7 +68,8 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
     estimateSize: () => usualHeight,
     getItemKey: (index) => rows[index]?.chatId ?? `dialog-${index}`,
     overscan,
-    paddingStart: 2,
+    // Room for the focus ring of the first row.
+    paddingStart: 4,
     paddingEnd: freeBelow,
   });
   const inView = virtualizer.getVirtualItems();

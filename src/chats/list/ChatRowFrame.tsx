@@ -73,7 +73,7 @@ export function ChatRowFrame({
           "absolute inset-0 cursor-pointer",
           corners,
           focusRing,
-          isHighlighted && "shadow-(--focus)",
+          isHighlighted && "pointer-fine:shadow-(--focus)",
         )}
       />
       <span className="pointer-events-none relative grid w-16.5 shrink-0 place-items-center">

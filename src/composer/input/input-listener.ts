@@ -119,6 +119,11 @@ export class InputListener {
       case "insertText":
         editor.history.remember("typing");
         editor.forgetReplacedFormats();
+        if (data?.includes("\n")) {
+          // Several lines at once, from a keyboard's clipboard: the platform would make blocks of them.
+          editor.insertText(data);
+          return true;
+        }
         if (!data || !editor.edge.typeOutside(data)) return false;
         editor.typed();
         return true;

@@ -26,7 +26,8 @@ export function PinnedNoticePill({ row, msgId, target, onJumpToMessage }: Props)
       const pinned = pinnedByTimeline.get(timelineId)?.messages;
       const message =
         (window && loadedMessage(window, msgId)) ?? pinned?.find((one) => one.msgId === msgId);
-      const snippet = previewSnippet(message, stores.files);
+      // In one line, whatever the message has.
+      const snippet = previewSnippet(message, stores.files)?.replace(/\s+/g, " ");
       const template = snippet
         ? translate("ulmera.middle.service.linkAction.pinMessageQuoted", {
             actor: actorMark,
