@@ -2,6 +2,7 @@ import { MotionConfig } from "motion/react";
 import { Suspense } from "react";
 import { RouterProvider } from "react-router";
 import { isFramelessWindow } from "@/lib/desktop";
+import { AboveRoutes } from "@/shell/above-routes";
 import { lazyPart } from "@/shell/lazy-part";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { ConfirmProvider } from "@/ui/overlays/ConfirmProvider";
@@ -26,6 +27,7 @@ export function App() {
         <UpdateDialogs />
         <ConfirmProvider>
           <RouterProvider router={appRouter} />
+          <AboveRoutes />
           <MediaViewerHost />
           <Toaster
             position="top-center"

@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
 import type { ClientWork } from "@/client/work/client-work";
 import type { Unsubscribe } from "@/lib/store/value-store";
+import { addAboveRoutes } from "./above-routes";
 import { addInfoTab, type InfoTab } from "./info-tabs";
 import { type AddressDialog, registerAddressDialog } from "./routes/address-dialogs";
 import { addSettingsPage, type SettingsPage } from "./settings-pages";
@@ -12,6 +13,8 @@ import { addSettingsPage, type SettingsPage } from "./settings-pages";
 export type Brings = {
   /** Stand once beside the columns of a signed-in user, above them where they open. */
   readonly mounts?: readonly ComponentType[];
+  /** Stand once above all pages, whether somebody is signed in or not. */
+  readonly aboveRoutes?: readonly ComponentType[];
   readonly work?: readonly ClientWork[];
   /** Dialogs that live in the address. */
   readonly dialogs?: readonly AddressDialog[];
@@ -27,6 +30,7 @@ export function introduce(brings: Brings): void {
   const { dialogs = [], settingsPages = [], offers = [] } = brings;
   for (const dialog of dialogs) registerAddressDialog(dialog);
   for (const page of settingsPages) addSettingsPage(page);
+  for (const part of brings.aboveRoutes ?? []) addAboveRoutes(part);
   for (const tab of brings.infoTabs ?? []) addInfoTab(tab);
   for (const offer of offers) offer();
 }
