@@ -2,6 +2,8 @@ import { useEffect, useState } from "react";
 import { isRouteErrorResponse, useNavigate, useRouteError } from "react-router";
 import { toast } from "sonner";
 import { useTranslate } from "@/i18n/i18n";
+import { openFeedback } from "@/shell/requests/feedback";
+import { useTaken } from "@/shell/requests/request";
 import { canReload, MissingPart } from "@/shell/stale-code";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { BrandMark } from "@/ui/BrandMark";
@@ -29,6 +31,7 @@ export function RouteErrorScreen() {
     setRetrying(false);
   };
 
+  const askWhatHappened = useTaken(openFeedback);
   const isNotFound = isRouteErrorResponse(error) && error.status === 404;
   const [title, description] = isNotFound
     ? (["notFoundTitle", "notFoundDescription"] as const)
@@ -57,6 +60,11 @@ export function RouteErrorScreen() {
           {translate("ulmera.app.errorBoundary.retry")}
         </Button>
       </div>
+      {askWhatHappened && (
+        <Button variant="ghost" onClick={() => askWhatHappened({})}>
+          {translate("ulmera.app.feedback.entry")}
+        </Button>
+      )}
     </main>
   );
 }
