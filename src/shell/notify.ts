@@ -2,8 +2,9 @@ import { toast } from "sonner";
 import { failedReasonOf } from "@/client/errors/failed-reason";
 import type { ClientNotice, Notify } from "@/client/work/notices";
 import { translate } from "@/i18n/i18n";
+import { showNewsToast } from "./notifications/news-toast";
 
-function noticeText(notice: ClientNotice): string | null {
+function noticeText(notice: Exclude<ClientNotice, { kind: "newsPublished" }>): string | null {
   switch (notice.kind) {
     case "messageRejected": {
       const reason = failedReasonOf(notice.error);
@@ -13,13 +14,12 @@ function noticeText(notice: ClientNotice): string | null {
       const isRevoked = notice.reason === "revoked";
       return translate(isRevoked ? "ulmera.auth.sessionRevoked" : "ulmera.auth.sessionExpired");
     }
-    default:
-      return null;
   }
 }
 
 /** Shows what the client has to tell the user, wherever he is in the app. */
 export const notify: Notify = (notice) => {
+  if (notice.kind === "newsPublished") return showNewsToast(notice.post);
   const text = noticeText(notice);
   if (text) toast.error(text);
 };

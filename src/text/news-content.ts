@@ -11,3 +11,7 @@ const noContent = create(NewsContentSchema);
 /** A news post in the reader's language. Russian stands in for what isn't written in English. */
 export const newsContentFor = ({ en, ru }: NewsPost): NewsContent =>
   (resolvedLanguage() === "en" ? en : undefined) ?? ru ?? noContent;
+
+/** What the button of a post says; empty when nobody wrote it. */
+export const newsActionLabel = (post: NewsPost): string =>
+  newsContentFor(post).actionLabel || post.ru?.actionLabel || post.en?.actionLabel || "";

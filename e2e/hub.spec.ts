@@ -1,0 +1,132 @@
+import AxeBuilder from "@axe-core/playwright";
+import { type BrowserContext, expect, type Page } from "@playwright/test";
+import { FeedbackCategory } from "@proto/ulmera/v1/domain/feedback_pb";
+import { NewsActionKind } from "@proto/ulmera/v1/domain/news_pb";
+import { FeedbackService } from "@proto/ulmera/v1/feedback/service_pb";
+import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { storePhoto } from "./testing/stored-file";
+import { test } from "./testing/test";
+
+let service: TestService;
+let anna: TestUser;
+
+test.use({ locale: "en-GB", contextOptions: { reducedMotion: "reduce" } });
+test.beforeEach(async () => {
+  service = await startTestService();
+  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
+});
+test.afterEach(() => service.stop());
+
+const column = (page: Page) => page.getByRole("region", { name: "Ulmera" });
+const dialog = (page: Page, name: string) => page.getByRole("dialog", { name, exact: true });
+
+async function signIn(context: BrowserContext): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(service.url);
+  await page.getByLabel("Email", { exact: true }).fill(anna.email);
+  await page.getByLabel("Password", { exact: true }).fill(anna.password);
+  await page.keyboard.press("Enter");
+  await expect(column(page)).toBeVisible();
+  return page;
+}
+
+/** Texts that can't be read, controls without a name and the like. */
+async function expectAccessible(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page })
+    .setLegacyMode()
+    .include('[role="dialog"]')
+    .analyze();
+  expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+}
+
+const content = (title: string) => ({
+  title,
+  summary: "It hears keyboards, wind and kettles",
+  bodyMd: "It learned from **forty hours** of kitchens.\n\n### What changed\n\n- Keys fade",
+});
+
+test("a new post is announced, read in one tab and no longer new in the other", async ({
+  context,
+}) => {
+  const cover = await storePhoto(service, anna, { width: 600, height: 300 }, "#1f4e5f");
+  service.publishNews({
+    en: content("Calls sound calmer"),
+    pinned: true,
+    coverFileId: cover.fileId,
+  });
+  const page = await signIn(context);
+  const other = await context.newPage();
+  await other.goto(`${service.url}#/app?newsList`);
+  const feed = dialog(other, "What's new");
+  await expect(feed.getByRole("button", { name: /^Calls sound calmer/ })).toBeVisible();
+
+  await page.bringToFront();
+  const action = { kind: NewsActionKind.ROUTE, target: "feedback/idea" };
+  service.publishNews({ en: content("Paper, a theme"), ru: { actionLabel: "Написать" }, action });
+  const toast = page.getByRole("listitem").filter({ hasText: "New in Ulmera" });
+  await expect(toast).toContainText("Paper, a theme — It hears keyboards, wind and kettles");
+  await toast.getByRole("button", { name: "Read" }).click();
+  const post = dialog(page, "Paper, a theme");
+  await expect(post.getByRole("heading", { name: "What changed" })).toBeVisible();
+  const heart = post.getByRole("button", { name: "❤️" });
+  await heart.click();
+  await expect(heart).toHaveAttribute("aria-pressed", "true");
+  await expect(heart).toContainText("1");
+  await expectAccessible(page);
+
+  const rows = feed.getByRole("button", { name: /calmer|Paper/ });
+  await expect(rows).toHaveText([/^Calls sound calmer/, /^Paper, a theme/]);
+  await expect(feed.locator("[data-slot=unread-dot]")).toHaveCount(1);
+  await feed.getByRole("button", { name: "Mark all read" }).click();
+  await expect(feed.getByRole("button", { name: "Mark all read" })).toBeHidden();
+  await expectAccessible(other);
+
+  await page.reload();
+  await expect(post).toBeVisible();
+  await post.getByRole("button", { name: "Написать" }).click();
+  await expect(post).toBeHidden();
+  await expect(dialog(page, "Feedback").getByRole("button", { name: "Idea" })).toHaveAttribute(
+    "aria-pressed",
+    "true",
+  );
+});
+
+test("feedback keeps what couldn't be sent, and goes with its screenshots", async ({ context }) => {
+  const action = { kind: NewsActionKind.ROUTE, target: "feedback" };
+  service.publishNews({ en: { ...content("Write to us"), actionLabel: "Report" }, action });
+  const page = await signIn(context);
+  await page.goto(`${service.url}#/app?newsList`);
+  await page.getByRole("button", { name: /^Write to us/ }).click();
+  await page.getByRole("button", { name: "Report" }).click();
+  const form = dialog(page, "Feedback");
+  const text = form.getByLabel("Message", { exact: true });
+  await expect(text).toBeFocused();
+  await text.fill("  Too short ");
+  await page.keyboard.press("Control+Enter");
+  await expect(form.getByText(/^Too short — please/)).toBeVisible();
+  await expect(form.getByText("12 / 4000")).toBeVisible();
+
+  const image = { name: "a.png", mimeType: "image/png", buffer: await page.screenshot() };
+  const chooser = form.locator("input[type=file]");
+  await chooser.setInputFiles([image, { ...image, mimeType: "application/pdf" }]);
+  await expect(form.getByText("Only images can be attached (PNG, JPG, etc.)")).toBeVisible();
+  await chooser.setInputFiles([image, image, image, image]);
+  await expect(form.getByRole("button", { name: "Remove screenshot" })).toHaveCount(3);
+  await expect(form.getByRole("button", { name: "Add screenshots" })).toBeDisabled();
+  await form.getByRole("button", { name: "Remove screenshot" }).first().click();
+  await expectAccessible(page);
+
+  await text.fill(" The calendar jumps back to today. ");
+  service.failNext(FeedbackService.method.submitFeedback);
+  await page.keyboard.press("Control+Enter");
+  await expect(form.getByText("Could not send. Please try again.")).toBeVisible();
+  await form.getByRole("button", { name: "Send" }).click();
+  await expect(page.getByText("Sent. Thanks for helping out!")).toBeVisible();
+  await expect(form).toBeHidden();
+  const sent = service.calls(FeedbackService.method.submitFeedback).at(-1)?.request;
+  expect(sent).toMatchObject({
+    category: FeedbackCategory.BUG,
+    text: "The calendar jumps back to today.",
+    attachments: [{}, {}],
+  });
+});
