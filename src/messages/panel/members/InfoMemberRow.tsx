@@ -57,14 +57,17 @@ export const InfoMemberRow = memo(function InfoMemberRow({ member, chatId }: Pro
     >
       <UserAvatar user={user} size="sm" showPresence />
       <span className="min-w-0 flex-1">
-        <span className="flex items-center gap-1.5 font-semibold">
+        {/* What doesn't fit beside the name goes: into a second line, which nobody sees. */}
+        <span className="flex h-5 flex-wrap gap-x-1.5 overflow-hidden font-semibold leading-5 *:max-w-full">
           <MemberName user={user} nickname={member.nickname} colour={roleColor(first?.color)} />
           {status?.emoji && <span className={emojiFont}>{status.emoji}</span>}
           {first && <RoleBadge role={first} />}
           {second && <RoleBadge role={second} />}
-          {more > 0 && <small className="font-normal text-muted-foreground text-xs">+{more}</small>}
+          {more > 0 && (
+            <small className="font-normal text-muted-foreground text-xs leading-5">+{more}</small>
+          )}
           {isOwner && (
-            <small className="font-normal text-muted-foreground text-xs">
+            <small className="font-normal text-muted-foreground text-xs leading-5">
               {translate("ulmera.right.info.owner")}
             </small>
           )}
@@ -83,7 +86,7 @@ function MemberName({ user, nickname, colour }: NameProps) {
   return (
     <span
       style={colour ? ({ "--c": colour } as CSSProperties) : undefined}
-      className={colour ? "ink min-w-0" : "min-w-0"}
+      className={colour ? "ink" : undefined}
     >
       <DisplayName user={named} />
     </span>
@@ -94,7 +97,7 @@ function RoleBadge({ role }: { role: ChatRole }) {
   return (
     <span
       style={{ "--c": roleColor(role.color) ?? "currentColor" } as CSSProperties}
-      className="ink shrink-0 rounded-sm bg-[color-mix(in_srgb,var(--c)_15%,transparent)] px-1.5 text-2xs"
+      className="ink my-0.5 truncate rounded-sm bg-[color-mix(in_srgb,var(--c)_15%,transparent)] px-1.5 text-2xs leading-4"
     >
       {role.name}
     </span>
