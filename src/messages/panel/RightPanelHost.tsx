@@ -1,5 +1,4 @@
-import { Suspense, useDeferredValue, useEffect, useState, useSyncExternalStore } from "react";
-import { loadWhenIdle } from "@/lib/idle";
+import { Suspense, useDeferredValue, useState, useSyncExternalStore } from "react";
 import { useValue } from "@/lib/store/hooks";
 import { leftColumnWidth } from "@/shell/navigation/left-width";
 import { rightPanelRange, roomBesideChat } from "@/shell/navigation/panel-room";
@@ -9,12 +8,9 @@ import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { CompactPanelSheet } from "./CompactPanelSheet";
 import { ResizableRightPanel } from "./ResizableRightPanel";
 import { RightPanelSkeleton } from "./RightPanelSkeleton";
-import { prepareInfo, RightPanelView } from "./RightPanelView";
+import { RightPanelView } from "./RightPanelView";
 import { useInfoOfNextChat } from "./use-info-of-next-chat";
 import { rightPanelWidthStore, setRightPanelWidth } from "./width";
-
-/** Later than the start of the app, which is idle too while it waits for the network. */
-const prepareAfterMs = 1500;
 
 /** What belongs to the open chat: beside it, or over it where there is no room. */
 export function RightPanelHost() {
@@ -26,7 +22,6 @@ export function RightPanelHost() {
   const width = useValue(rightPanelWidthStore);
   useInfoOfNextChat(isBeside);
   useEscape("rightPanel", isOpen, closeRightPanel);
-  useEffect(() => loadWhenIdle(prepareInfo, prepareAfterMs), []);
 
   // A panel that closes keeps what it shows.
   const [shown, setShown] = useState(panel);

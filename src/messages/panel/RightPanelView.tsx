@@ -1,4 +1,5 @@
 import { lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
 import type { RightPanel } from "@/shell/navigation/right-panel";
 
 const loadInfo = () => import("./info/InfoBody");
@@ -12,8 +13,8 @@ const ScheduledBody = lazyPart(
 );
 const CallChatBody = lazyPart(async () => (await import("./call-chat/CallChatBody")).CallChatBody);
 
-/** Loads the view that people open most, before they do. A failure shows when they do. */
-export const prepareInfo = (): void => void loadInfo().catch(() => {});
+/** The view that people open most comes before they do. */
+export const prepareInfo = loadAhead(loadInfo);
 
 /** What stands beside a chat. */
 export function RightPanelView({ panel }: { panel: RightPanel }) {
