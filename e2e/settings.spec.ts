@@ -1,8 +1,9 @@
 import AxeBuilder from "@axe-core/playwright";
 import { type BrowserContext, devices, expect, type Page } from "@playwright/test";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
-import { uuidFromString } from "@/schema/ids";
+import { randomUuid, uuidFromString } from "@/schema/ids";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { storeFile } from "./testing/stored-file";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -212,6 +213,27 @@ test("people change their own profile, and others see it", async ({ context }) =
       statusText: "Away",
     });
   }).toPass({ timeout: 5000 });
+});
+
+test("what somebody shared is found in their profile, and leads to the chat", async ({
+  context,
+}) => {
+  const boris = await service.createUser({ name: "Boris", handle: "boris" });
+  const map = { fileName: "map.txt", mime: "text/plain" };
+  await service.as(boris).timeline.sendMessage({
+    target: { to: { case: "userId", value: uuidFromString(anna.id) } },
+    randomId: uuidFromString(randomUuid()),
+    files: [await storeFile(service, boris, Buffer.from("left, then right"), map)],
+  });
+  const page = await openPage(context);
+  await signIn(page, anna);
+  await button(page, "Boris").first().click();
+  const card = page.getByRole("dialog");
+  await expectAccessible(page);
+  await button(page, "Files").click();
+  await card.getByText("map.txt").click();
+  await expect(card).toBeHidden();
+  await expect(page.locator("[data-message-list]").getByText("map.txt")).toBeVisible();
 });
 
 test("a bot's token is shown once, and its commands are kept", async ({ context }) => {

@@ -40,3 +40,9 @@ export function activeCustomStatus(user: Maybe<User>, now?: number): CustomStatu
   if (expiresAt && expiresAt <= (now ?? timeNow())) return null;
   return { emoji: user.statusEmoji, text: user.statusText };
 }
+
+/** The same in one line; empty when there is none. */
+export function customStatusText(user: Maybe<User>, now?: number): string {
+  const { emoji = "", text = "" } = activeCustomStatus(user, now) ?? {};
+  return `${emoji} ${text}`.trim();
+}

@@ -3,7 +3,7 @@ import { ulmera } from "@/client/current-client";
 import { useDerived } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
-import { activeCustomStatus, lastSeenText } from "@/text/presence";
+import { customStatusText, lastSeenText } from "@/text/presence";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 
@@ -11,10 +11,7 @@ import { UserAvatar } from "@/ui/peer/UserAvatar";
 export function CompactProfileCard({ user }: { user: User }) {
   const { presence } = ulmera().stores;
   const userId = uuidToString(user.id) ?? "";
-  const status = useDerived(() => {
-    const { emoji = "", text = "" } = activeCustomStatus(user, minuteClock.get()) ?? {};
-    return `${emoji} ${text}`.trim();
-  }, [user]);
+  const status = useDerived(() => customStatusText(user, minuteClock.get()), [user]);
   const seen = useDerived(() => lastSeenText(presence.get(userId)), [presence, userId]);
   return (
     <div className="flex flex-col items-center gap-1.5 pt-3 text-center">

@@ -4,6 +4,7 @@ import { Suspense, useLayoutEffect, useState } from "react";
 import { closeProfilePeek } from "@/derived/people/profile-peek";
 import { useTranslate } from "@/i18n/i18n";
 import type { InfoTab } from "@/shell/info-tabs";
+import { setSettingsOpen } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -40,6 +41,7 @@ export function ContentTabView({ tab, chatId, timelineId, onBack }: Props) {
   const showChat = () => {
     selectChat(chatId);
     closeProfilePeek();
+    setSettingsOpen(false);
   };
   return (
     <motion.div

@@ -8,7 +8,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
-import { activeCustomStatus, lastSeenText } from "@/text/presence";
+import { customStatusText, lastSeenText } from "@/text/presence";
 import { handleLink } from "@/text/share-links";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -62,10 +62,7 @@ function Words({ user, title, handle, dense, isCopyable = true }: Omit<Props, "a
   const translate = useTranslate();
   const { presence, selfId } = ulmera().stores;
   const userId = uuidToString(user.id);
-  const status = useDerived(() => {
-    const { emoji = "", text = "" } = activeCustomStatus(user, minuteClock.get()) ?? {};
-    return `${emoji} ${text}`.trim();
-  }, [user]);
+  const status = useDerived(() => customStatusText(user, minuteClock.get()), [user]);
   // Nobody tells the user that they are there themselves.
   const isOnline = useDerived(
     () => userId === selfId.get() || (presence.get(userId ?? "")?.isOnline ?? false),

@@ -10,6 +10,7 @@ import {
 import { closeProfilePeek } from "@/derived/people/profile-peek";
 import { useDerived } from "@/lib/store/hooks";
 import { requestDirectChat } from "@/shell/links/open-user";
+import { setSettingsOpen } from "@/shell/navigation/navigation-state";
 
 /** Whether the user may write to somebody, and what opens their chat or asks for it. */
 export function usePersonWriteAction(
@@ -31,7 +32,10 @@ export function usePersonWriteAction(
   const write = async () => {
     if (!userId || busy) return;
     setBusy(true);
-    if ((await requestDirectChat(userId, title)) === "navigated") closeProfilePeek();
+    if ((await requestDirectChat(userId, title)) === "navigated") {
+      closeProfilePeek();
+      setSettingsOpen(false);
+    }
     setBusy(false);
   };
   return { busy, state, write };
