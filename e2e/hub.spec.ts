@@ -130,3 +130,40 @@ test("feedback keeps what couldn't be sent, and goes with its screenshots", asyn
     attachments: [{}, {}],
   });
 });
+
+test("a window without a frame lists the news, and a page that failed takes a report", async ({
+  context,
+}) => {
+  await context.addInitScript(() => {
+    globalThis.desktopBridge = {
+      isDesktop: true,
+      platform: "linux",
+      frameless: true,
+      invoke: async () => null,
+      send() {},
+      on: () => () => {},
+    };
+  });
+  service.publishNews({ en: content("Calls sound calmer") });
+  const page = await signIn(context);
+  const news = page.getByRole("button", { name: "App news" });
+  await expect(news).toHaveText("1");
+  await news.click();
+  await page.getByRole("button", { name: /^Calls sound calmer/ }).click();
+  const post = dialog(page, "Calls sound calmer");
+  await expect(post).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(post).toBeHidden();
+  await expect(news).toHaveText("");
+
+  // Else the page would reload for the part that is missing.
+  await context.setOffline(true);
+  await page.evaluate(() => {
+    location.hash = "#/security";
+  });
+  const failed = page.getByRole("alert").filter({ hasText: "Try again" });
+  await expect(failed).toBeVisible();
+  await context.setOffline(false);
+  await failed.getByRole("button", { name: "Report a problem" }).click();
+  await expect(dialog(page, "Feedback")).toBeVisible();
+});
