@@ -17,6 +17,7 @@ import {
   openEventOrEventsTab,
 } from "@/widgets/events/event-details";
 import { EventDetailsHost } from "./EventDetailsHost";
+import { PlanEventHost, takePlans } from "./PlanEventHost";
 
 const loadCard = () => import("@/widgets/events/EventCreatedCard");
 const EventCreatedCard = lazyPart(async () => (await loadCard()).EventCreatedCard);
@@ -43,9 +44,12 @@ const resetCalendar: ClientWork = () =>
   });
 
 export const brings: Brings = {
-  mounts: [EventDetailsHost],
+  mounts: [EventDetailsHost, PlanEventHost],
   work: [startAgendaSync, loadChatEvents, resetCalendar, loadAhead(loadCard)],
-  offers: [() => messageContent.event.fill(({ action }) => <EventCreatedCard action={action} />)],
+  offers: [
+    takePlans,
+    () => messageContent.event.fill(({ action }) => <EventCreatedCard action={action} />),
+  ],
   dialogs: [
     {
       key: "event",

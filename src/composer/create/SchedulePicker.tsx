@@ -1,24 +1,16 @@
 import { Clock3, type LucideIcon, Moon, Sunrise } from "lucide-react";
-import { type TouchEvent, useRef, useState } from "react";
+import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { startOfDay } from "@/text/dates";
 import { perLanguage } from "@/text/per-language";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
-import { Calendar } from "@/ui/controls/Calendar";
 import { focusRing } from "@/ui/controls/styles";
 import { DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
-import {
-  atTimeOfDay,
-  defaultScheduleTime,
-  HOUR_OPTIONS,
-  minuteOptions,
-  type SchedulePreset,
-  schedulePresets,
-  twoDigits,
-} from "./schedule-times";
-import { TimeSelect } from "./TimeSelect";
+import { MomentPicker } from "@/widgets/moment/MomentPicker";
+import { inAnHour, momentAt, timeOf } from "@/widgets/moment/moment";
+import { type SchedulePreset, schedulePresets } from "./schedule-times";
 
 export type SchedulePickerProps = {
   open: boolean;
@@ -62,25 +54,18 @@ export function SchedulePicker({ open, onOpenChange, onPick }: SchedulePickerPro
   );
 }
 
-/** What a moment consists of while it is being chosen. */
-const partsOf = (time: number) => {
-  const date = new Date(time);
-  return { day: date, hour: twoDigits(date.getHours()), minute: twoDigits(date.getMinutes()) };
-};
-
 /** Drawn anew with each opening, which begins with what is likely by then. */
 function MomentForm({ onPick }: { onPick: (sendAtMs: number) => void }) {
   const translate = useTranslate();
   const [now, setNow] = useState(Date.now);
   const [presets] = useState(() => schedulePresets(now));
-  const [chosen, setChosen] = useState(() => partsOf(defaultScheduleTime(now)));
+  const [chosen, setChosen] = useState(() => momentAt(inAnHour(now)));
   const [month, setMonth] = useState(chosen.day);
-  const swipe = useMonthSwipe(month, setMonth);
 
-  const time = atTimeOfDay(chosen.day, Number(chosen.hour), Number(chosen.minute));
+  const time = timeOf(chosen);
   const isToCome = time > now;
   const choosePreset = (preset: SchedulePreset) => {
-    const parts = partsOf(preset.time);
+    const parts = momentAt(preset.time);
     setChosen(parts);
     setMonth(parts.day);
   };
@@ -114,36 +99,13 @@ function MomentForm({ onPick }: { onPick: (sendAtMs: number) => void }) {
           );
         })}
       </div>
-      <div className="touch-pan-y overflow-hidden" {...swipe}>
-        <Calendar
-          mode="single"
-          required
-          selected={chosen.day}
-          onSelect={(day) => setChosen({ ...chosen, day })}
-          month={month}
-          onMonthChange={setMonth}
-          disabled={{ before: new Date(startOfDay(new Date(now))) }}
-          className="w-full"
-        />
-      </div>
-      <div className="flex items-center gap-2 text-sm">
-        <span className="flex-1 font-semibold">
-          {translate("ulmera.middle.schedule.timeLabel")}
-        </span>
-        <TimeSelect
-          label={`${translate("ulmera.middle.schedule.timeLabel")}, HH`}
-          options={HOUR_OPTIONS}
-          value={chosen.hour}
-          onChange={(hour) => setChosen({ ...chosen, hour })}
-        />
-        :
-        <TimeSelect
-          label={`${translate("ulmera.middle.schedule.timeLabel")}, MM`}
-          options={minuteOptions(chosen.minute)}
-          value={chosen.minute}
-          onChange={(minute) => setChosen({ ...chosen, minute })}
-        />
-      </div>
+      <MomentPicker
+        value={chosen}
+        onChange={setChosen}
+        month={month}
+        onMonthChange={setMonth}
+        disabled={{ before: new Date(startOfDay(new Date(now))) }}
+      />
       <Button disabled={!isToCome} className="w-full" onClick={confirm}>
         {isToCome
           ? translate("ulmera.middle.schedule.confirmAt", { at: moment().format(time) })
@@ -151,24 +113,4 @@ function MomentForm({ onPick }: { onPick: (sendAtMs: number) => void }) {
       </Button>
     </>
   );
-}
-
-const swipeDistance = 40;
-
-/** A finger that moves sideways turns the calendar's pages. */
-function useMonthSwipe(month: Date, onMonthChange: (month: Date) => void) {
-  const start = useRef<number | null>(null);
-  return {
-    onTouchStart: (event: TouchEvent) => {
-      start.current = event.touches[0]?.clientX ?? null;
-    },
-    onTouchEnd: (event: TouchEvent) => {
-      const from = start.current;
-      start.current = null;
-      const to = event.changedTouches[0]?.clientX;
-      if (from === null || to === undefined || Math.abs(to - from) < swipeDistance) return;
-      const step = to < from ? 1 : -1;
-      onMonthChange(new Date(month.getFullYear(), month.getMonth() + step, 1));
-    },
-  };
 }

@@ -1,9 +1,11 @@
-import { ChartNoAxesColumn, ListChecks } from "lucide-react";
+import { CalendarPlus, ChartNoAxesColumn, ListChecks } from "lucide-react";
 import { useState } from "react";
 import { ulmera } from "@/client/current-client";
 import type { SendParams } from "@/client/zones/timeline/sending";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
+import { planEvent } from "@/shell/requests/chats";
+import { useTaken } from "@/shell/requests/request";
 import { uiSounds } from "@/shell/ui-sounds";
 import { formattedText } from "@/text/formatted-text";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
@@ -14,7 +16,8 @@ import type { TodoDraftResult } from "./TodoCreateDialog";
 type Message = SendParams<{ timelineId: string }>;
 
 type Options = {
-  caps: Pick<ChatCapabilities, "canPoll" | "canTodo">;
+  caps: Pick<ChatCapabilities, "canPoll" | "canTodo" | "canCreateEvent">;
+  chatId: string;
   /** Where it goes and what it answers by then. */
   target: () => Omit<Message, "poll" | "todo">;
   /** It is on its way: the reply is answered. */
@@ -23,10 +26,11 @@ type Options = {
 
 const texts = (lines: readonly string[]) => lines.map((line) => formattedText(line));
 
-/** Polls and to-do lists, from the entry in the menu to the sent message. */
-export function useCreation({ caps, target, onSent }: Options) {
+/** Polls and to-do lists, from the entry in the menu to the sent message; and new events. */
+export function useCreation({ caps, chatId, target, onSent }: Options) {
   const client = ulmera();
   const translate = useTranslate();
+  const plan = useTaken(planEvent);
   const [shown, setShown] = useState<"poll" | "todo" | null>(null);
 
   const send = (content: Pick<Message, "poll" | "todo">) => {
@@ -66,6 +70,14 @@ export function useCreation({ caps, target, onSent }: Options) {
       icon: <ListChecks />,
       label: translate("ulmera.middle.composer.attachTodo"),
       onSelect: () => setShown("todo"),
+    });
+  }
+  if (plan && caps.canCreateEvent) {
+    menuItems.push({
+      kind: "action",
+      icon: <CalendarPlus />,
+      label: translate("ulmera.events.newEvent"),
+      onSelect: () => plan({ chatId }),
     });
   }
   return {

@@ -63,7 +63,7 @@ export function MessageComposer(props: ComposerProps) {
 
   // Each sends a message of its own, which answers what this one would have.
   const besides = { caps, target: address, onSent: () => props.onClearReply?.() };
-  const creation = useCreation(besides);
+  const creation = useCreation({ ...besides, chatId: target.chatId });
   const recorders = useRecorders({
     ...besides,
     place: placeOf(target),

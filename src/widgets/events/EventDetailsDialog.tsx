@@ -1,7 +1,7 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
-import { Calendar, ChevronRight, Repeat, Text, Trash2, Users } from "lucide-react";
-import type { ReactNode } from "react";
+import { Calendar, ChevronRight, Pencil, Repeat, Text, Trash2, Users } from "lucide-react";
+import { type ReactNode, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { formatLongEventDay, formatTimeRange } from "@/derived/events/event-texts";
@@ -26,6 +26,7 @@ import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { peerColorVar } from "@/ui/peer/colours";
 import { useMediaUrl } from "@/ui/peer/peer-world";
 import { deleteEventWithToast } from "./actions";
+import { EventDialogGate } from "./EventDialogGate";
 import { EventCover } from "./EventParts";
 import { RsvpSummary } from "./RsvpSummary";
 import { RsvpToggle } from "./RsvpToggle";
@@ -95,7 +96,9 @@ function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: Details
             className="mt-2 mr-3.5 ml-1 size-3 shrink-0 rounded-[4px]"
           />
           <DialogTitle className="wrap-anywhere flex-1 text-lg">{event.title}</DialogTitle>
-          {canManageEvents(chat, can) && <ManageButtons eventId={eventId} onDeleted={close} />}
+          {canManageEvents(chat, can) && (
+            <ManageButtons event={event} eventId={eventId} onDeleted={close} />
+          )}
         </header>
         <Row icon={<Calendar />}>
           <p className="font-semibold">{formatLongEventDay(shown.startMs)}</p>
@@ -168,11 +171,17 @@ function ChatButton({ chat, chatId, onOpened }: ChatButtonProps) {
   );
 }
 
-type ManageProps = { eventId: string; onDeleted: () => void };
+type ManageProps = { event: ChatEvent; eventId: string; onDeleted: () => void };
 
-function ManageButtons({ eventId, onDeleted }: ManageProps) {
+function ManageButtons({ event, eventId, onDeleted }: ManageProps) {
   const translate = useTranslate();
   const confirm = useConfirm();
+  const [isEditing, setEditing] = useState(false);
+  const [editCount, setEditCount] = useState(0);
+  const edit = () => {
+    setEditCount(editCount + 1);
+    setEditing(true);
+  };
   const remove = async () => {
     const isSure = await confirm({
       title: translate("ulmera.confirm.deleteEvent.title"),
@@ -182,12 +191,27 @@ function ManageButtons({ eventId, onDeleted }: ManageProps) {
     if (isSure && (await deleteEventWithToast(eventId))) onDeleted();
   };
   return (
-    <IconButton
-      size="sm"
-      variant="danger"
-      icon={<Trash2 />}
-      title={translate("ulmera.events.delete")}
-      onClick={() => void remove()}
-    />
+    <>
+      <IconButton
+        size="sm"
+        icon={<Pencil />}
+        title={translate("ulmera.events.edit")}
+        onClick={edit}
+      />
+      <IconButton
+        size="sm"
+        variant="danger"
+        icon={<Trash2 />}
+        title={translate("ulmera.events.delete")}
+        onClick={() => void remove()}
+      />
+      {/* Each time it begins with what the event is by then. */}
+      <EventDialogGate
+        key={editCount}
+        open={isEditing}
+        onOpenChange={setEditing}
+        editEvent={event}
+      />
+    </>
   );
 }

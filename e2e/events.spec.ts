@@ -1,0 +1,75 @@
+import { type Browser, expect, type Page } from "@playwright/test";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { desktop, openChatAs } from "./testing/app-page";
+import { test } from "./testing/test";
+
+let service: TestService;
+let anna: TestUser;
+let boris: TestUser;
+
+test.beforeEach(async () => {
+  service = await startTestService();
+  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
+  boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+  const { chat } = await service.as(anna).chat.createChat({
+    kind: ChatKind.GROUP,
+    title: "Hikes",
+    handle: "our_hikes",
+  });
+  await service.as(boris).chat.joinChat({ chatId: chat?.id });
+});
+test.afterEach(() => service.stop());
+
+const open = (browser: Browser, user: TestUser, timezoneId: string) =>
+  openChatAs(browser, service, user, "Hikes", { ...desktop, timezoneId });
+
+const choose = async (page: Page, field: string, option: string) => {
+  await page.getByRole("combobox", { name: field, exact: true }).click();
+  await page.getByRole("option", { name: option, exact: true }).click();
+};
+
+test("people in two time zones plan, answer, change and delete a meeting", async ({ browser }) => {
+  const [page, other] = await Promise.all([
+    open(browser, anna, "Europe/Berlin"),
+    open(browser, boris, "Asia/Kolkata"),
+  ]);
+  const messages = (of: Page) => of.locator("[data-message-list]");
+
+  await page.getByRole("button", { name: "Attach" }).click();
+  await page.getByRole("menuitem", { name: "Event", exact: true }).click();
+  await page.getByRole("button", { name: "Go to the Next Month" }).click();
+  // The month before leaves with an animation.
+  await expect(page.getByRole("grid")).toHaveCount(1);
+  await page.getByRole("button", { name: /, 15 / }).click();
+  await choose(page, "Time, HH", "20");
+  await choose(page, "Time, MM", "15");
+  await choose(page, "One-time", "Weekly");
+  await page.getByRole("button", { name: /^Create — 15 .* 20:15$/ }).click();
+  await expect(page.getByRole("alert")).toHaveText("Enter an event title");
+  await page.getByRole("textbox", { name: "Event title" }).fill("  Night   walk ");
+  await page.getByRole("button", { name: /^Create/ }).click();
+
+  await expect(messages(page)).toContainText("20:15–21:15");
+  const card = messages(other).getByRole("button", { name: /Night walk/ });
+  await expect(card).toContainText(/00:45–01:45|23:45–00:45/);
+
+  await messages(other).getByRole("radio", { name: "Yes" }).click();
+  await expect(messages(page)).toContainText("1 going");
+
+  await messages(page)
+    .getByRole("button", { name: /Night walk/ })
+    .click();
+  const details = page.getByRole("dialog", { name: "Night walk" });
+  await expect(details).toContainText("1 going: Boris");
+  await details.getByRole("button", { name: "Edit event" }).click();
+  await page.getByRole("textbox", { name: "Event title" }).fill("Moon walk");
+  await page.getByRole("button", { name: /^Save/ }).click();
+  await expect(messages(other)).toContainText("Moon walk");
+
+  await page.getByRole("button", { name: "Delete event" }).click();
+  await page.getByRole("button", { name: "Delete", exact: true }).click();
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await expect(messages(other).getByRole("radio")).toHaveCount(0);
+  await expect(messages(other)).toContainText("Night walk");
+});

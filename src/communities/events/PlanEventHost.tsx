@@ -1,0 +1,24 @@
+import { useState } from "react";
+import { useValue } from "@/lib/store/hooks";
+import { ValueStore } from "@/lib/store/value-store";
+import { planEvent } from "@/shell/requests/chats";
+import { EventDialogGate } from "@/widgets/events/EventDialogGate";
+
+const plannedChatId = new ValueStore<string | null>(null);
+
+export const takePlans = () => planEvent.take(({ chatId }) => plannedChatId.set(chatId));
+
+/** The dialog for a new event of a chat, whoever asks for it. */
+export function PlanEventHost() {
+  const chatId = useValue(plannedChatId);
+  // The chat is still needed while the dialog fades.
+  const [last, setLast] = useState(chatId);
+  if (chatId && chatId !== last) setLast(chatId);
+  return (
+    <EventDialogGate
+      open={chatId !== null}
+      onOpenChange={(open) => open || plannedChatId.set(null)}
+      presetChatId={chatId ?? last ?? undefined}
+    />
+  );
+}
