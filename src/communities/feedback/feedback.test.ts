@@ -1,6 +1,7 @@
 import { FeedbackCategory } from "@proto/ulmera/v1/domain/feedback_pb";
 import { expect, test, vi } from "vitest";
 import { TestClient } from "@/shell/testing/test-client";
+import { appTelemetry } from "@/telemetry/app-telemetry";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { closeFeedbackDialog, feedbackDialogStore, openFeedbackDialog } from "./feedback-dialog";
@@ -53,4 +54,17 @@ test.each([
   const detail = { case: "rateLimit", value: { retryAfterSeconds } };
   const error = new UlmeraError(StatusCode.ResourceExhausted, "", { detail } as never);
   expect(feedbackErrorKey(error).params).toEqual({ minutes });
+});
+
+test.each([
+  ["what the app knows of itself goes along", true, "a", '{"state":"a"}'],
+  ["more than the service takes stays here", true, "я".repeat(40_000), ""],
+  ["nothing is told without telemetry", false, "a", ""],
+])("%s", async (_, isActive, state, contextJson) => {
+  const client = new TestClient();
+  vi.spyOn(appTelemetry, "active").mockReturnValue(isActive);
+  vi.spyOn(appTelemetry, "snapshot").mockReturnValue({ status: "ok", value: { state } });
+  const input = { category: FeedbackCategory.IDEA, text: "", includeTechnical: true };
+  await submitFeedback({ ...input, screenshots: [] });
+  expect(client.feedback.submit.mock.lastCall).toMatchObject([{ contextJson }]);
 });
