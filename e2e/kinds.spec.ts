@@ -181,6 +181,12 @@ test("pictures open over the window, one step for each key, and begin whole", as
   await expect(viewer).not.toContainText("Zoom");
   await page.keyboard.press("Escape");
   await expect(viewer).toHaveCount(0);
+
+  await page.getByRole("button", { name: "Open photo.jpg" }).first().click();
+  await expect(viewer).toBeVisible();
+  await page.goBack();
+  await expect(viewer).toHaveCount(0);
+  await expect(page.locator("[data-message-list]")).toBeVisible();
 });
 
 test("selected messages go to another chat, and stay selected while they can't", async ({

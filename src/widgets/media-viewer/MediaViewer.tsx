@@ -9,7 +9,6 @@ import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { returnFocus } from "@/ui/overlays/focus-trail";
 import { OverlayBackdrop, OverlayRoot } from "@/ui/overlays/OverlayPanel";
 import { OverlayLayer, useOverlayLevel } from "@/ui/overlays/overlay-level";
-import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { MediaViewerStage } from "./MediaViewerStage";
 import { mediaViewerStore } from "./media-viewer";
 import { usePictureView } from "./use-picture-view";
@@ -26,8 +25,8 @@ export function MediaViewer({ open, onOpenChange }: Props) {
   const { view, reset, zoomBy, dragProps } = usePictureView(area);
   const level = useOverlayLevel("viewer");
   const close = () => onOpenChange(false);
-  const isCompact = useWindowSizeClass() === "compact";
-  useHistoryLayer(open && isCompact, close);
+  // It covers the whole window: Back must not change what nobody sees.
+  useHistoryLayer(open, close);
 
   useLayoutEffect(() => {
     if (!open) return;
