@@ -102,6 +102,23 @@ test("people talk in a thread, and the chat beside it stays where it is", async 
   await expect(panel(page)).toHaveCount(0);
 });
 
+test("a thread that a page begins with follows what its reader writes", async ({ browser }) => {
+  const rootId = await write(boris, "Where to?");
+  await write(boris, "To the forest", { threadRootMsgId: rootId });
+  const page = await open(browser, anna, { viewport: { width: 1280, height: 500 } });
+  await page.goto(`${page.url()}?thread=${rootId}`);
+  await expect(words(page, "To the forest")).toBeVisible();
+  await page.reload();
+  await expect(words(page, "To the forest")).toBeVisible();
+  for (const day of ["Friday", "Saturday", "Sunday"]) {
+    await panel(page)
+      .getByRole("textbox")
+      .fill(`${"A line\n".repeat(6)}${day}`);
+    await page.keyboard.press("Enter");
+    await expect(words(page, day)).toBeInViewport({ ratio: 1 });
+  }
+});
+
 test("pinned messages stand in a list that empties with the pins", async ({ browser }) => {
   const ids = [await write(anna, "Bring tea"), await write(anna, "At six")];
   const pin = (msgId: bigint, pinned: boolean) =>

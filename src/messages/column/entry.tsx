@@ -1,10 +1,11 @@
 import type { Brings } from "@/shell/brings";
 import { chatColumnSlot } from "@/shell/slots/chat-column";
-import { ChatColumn, prepareColumn } from "./loaded-parts";
+import { ChatColumn, loadColumn, prepareColumn } from "./loaded-parts";
 import { startSelectedChatWatcher } from "./opening";
 import { startPinnedWatcher } from "./pins";
 
 export { MiddleColumn } from "./MiddleColumn";
+export { loadColumn };
 
 export const brings: Brings = {
   offers: [() => chatColumnSlot.fill(ChatColumn)],

@@ -1,9 +1,9 @@
 import { lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 
-const loadColumn = () => import("./ChatColumn");
-
 /** A chat and all that draws messages: too much for the start of the app. */
+export const loadColumn = () => import("./ChatColumn");
+
 export const ChatColumn = lazyPart(async () => (await loadColumn()).ChatColumn);
 export const PersonPeekView = lazyPart(
   async () => (await import("./PersonPeekView")).PersonPeekView,

@@ -1,15 +1,29 @@
 import { lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import type { RightPanel } from "@/shell/navigation/right-panel";
+import { loadColumn } from "../column/entry";
 
 const loadInfo = () => import("./info/InfoBody");
 
+/**
+ * A view that draws messages waits for the menu they stand in, which comes with the chat: a menu
+ * that came later would put a new list in the place of the one that is open.
+ */
+async function withMessages<View>(view: Promise<View>): Promise<View> {
+  await loadColumn();
+  return view;
+}
+
 /** Each loads with its first use. */
-const ThreadBody = lazyPart(async () => (await import("./thread/ThreadBody")).ThreadBody);
-const PinnedBody = lazyPart(async () => (await import("./pinned/PinnedBody")).PinnedBody);
+const ThreadBody = lazyPart(
+  async () => (await withMessages(import("./thread/ThreadBody"))).ThreadBody,
+);
+const PinnedBody = lazyPart(
+  async () => (await withMessages(import("./pinned/PinnedBody"))).PinnedBody,
+);
 const InfoBody = lazyPart(async () => (await loadInfo()).InfoBody);
 const ScheduledBody = lazyPart(
-  async () => (await import("./scheduled/ScheduledBody")).ScheduledBody,
+  async () => (await withMessages(import("./scheduled/ScheduledBody"))).ScheduledBody,
 );
 const CallChatBody = lazyPart(async () => (await import("./call-chat/CallChatBody")).CallChatBody);
 
