@@ -203,6 +203,7 @@ test("steps of a new chat go back one by one, and keep who was chosen", async ({
   await expect(page.getByRole("button", { name: "Skip" })).toBeVisible();
   await expect(chosen).toBeHidden();
   await page.keyboard.press("Escape");
+  await expect(page.getByRole("option", { name: "New Channel" })).toBeVisible();
   await page.keyboard.press("Escape");
   await expect(page.getByRole("button", { name: "New chat" })).toBeFocused();
 });

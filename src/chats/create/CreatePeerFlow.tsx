@@ -69,6 +69,7 @@ function focusFirstField(screen: HTMLElement | null): void {
 export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
   const layer = useRef<HTMLDivElement>(null);
   const [hasArrived, setHasArrived] = useState(false);
+  const isPresent = useIsPresent();
   const [known, setPlan] = useState<Plan>({ kind, step: "people", people: [] });
   const plan: Plan = known.kind === kind ? known : { kind, step: "people", people: [] };
   if (plan !== known) setPlan(plan);
@@ -86,6 +87,8 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
     <motion.div
       ref={layer}
       custom={true}
+      // A screen that arrives while the flow goes away takes no focus.
+      inert={!isPresent}
       {...useScreenMotion()}
       onAnimationComplete={(name) => {
         setHasArrived(name === "shown");

@@ -1,4 +1,5 @@
 import { ArrowLeft } from "lucide-react";
+import { useIsPresent } from "motion/react";
 import { type FocusEvent, type ReactNode, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -9,7 +10,14 @@ type Props = { title: string; subtitle?: string; onBack: () => void; children: R
 /** The frame of every screen. Escape goes one back while the user is in it. */
 export function CreatePeerStep({ title, subtitle, onBack, children }: Props) {
   const translate = useTranslate();
+  const isPresent = useIsPresent();
   const [hasFocus, setHasFocus] = useState(false);
+  const [wasPresent, setWasPresent] = useState(false);
+  if (isPresent !== wasPresent) {
+    setWasPresent(isPresent);
+    // It only gets the focus once it has slid in, and is what Escape is for before that.
+    setHasFocus(isPresent);
+  }
   useEscape("field", hasFocus, onBack);
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) =>
     setHasFocus(currentTarget.contains(relatedTarget));
