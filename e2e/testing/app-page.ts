@@ -22,7 +22,7 @@ export async function openChatAs(
   await page.keyboard.press("Enter");
   const chat = page.getByRole("button", { name: new RegExp(`^${title}`) });
   // A phone may begin with the first page, which lies over the list.
-  const back = page.getByRole("button", { name: "Back" });
+  const back = page.locator("main:not([inert])").getByRole("button", { name: "Back" });
   await expect(chat.or(back).first()).toBeVisible();
   if (await back.isVisible()) await back.click();
   await chat.click();

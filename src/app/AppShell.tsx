@@ -9,6 +9,7 @@ import { rightPanel } from "@/shell/navigation/right-panel";
 import { selectChat } from "@/shell/navigation/select-chat";
 import type { AppRouter } from "@/shell/routes/app-route";
 import { useRouterSync } from "@/shell/routes/use-router-sync";
+import { hubSlot } from "@/shell/slots/hub";
 import { rightPanelSlot } from "@/shell/slots/right-panel";
 import { Slot } from "@/shell/slots/slot";
 import { cn } from "@/ui/cn";
@@ -23,7 +24,8 @@ function useMainPanel() {
   const { selectedChatId, isHubOpen, content, searchScopeChatId, isCreatePeerOpen } =
     useValue(navigationState);
   const hasPeek = useValue(userPeek) !== null;
-  const isShown = isCompact && (selectedChatId !== null || isHubOpen || hasPeek);
+  const hasHub = useValue(hubSlot.filling) !== null;
+  const isShown = isCompact && (selectedChatId !== null || (isHubOpen && hasHub) || hasPeek);
   // What the user looks for in a chat is listed in the left column.
   const isSearchAbove = isShown && content === "search" && searchScopeChatId !== null;
   return { isCompact, isSearchAbove, isSlidIn: isShown && !isSearchAbove && !isCreatePeerOpen };
