@@ -1,12 +1,15 @@
 import { type Browser, expect, type Page } from "@playwright/test";
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { uuidToString } from "../src/schema/ids";
 import { desktop, openChatAs } from "./testing/app-page";
 import { test } from "./testing/test";
 
 let service: TestService;
 let anna: TestUser;
 let boris: TestUser;
+let chatId: Uuid | undefined;
 
 test.beforeEach(async () => {
   service = await startTestService();
@@ -17,7 +20,8 @@ test.beforeEach(async () => {
     title: "Hikes",
     handle: "our_hikes",
   });
-  await service.as(boris).chat.joinChat({ chatId: chat?.id });
+  chatId = chat?.id;
+  await service.as(boris).chat.joinChat({ chatId });
 });
 test.afterEach(() => service.stop());
 
@@ -72,4 +76,36 @@ test("people in two time zones plan, answer, change and delete a meeting", async
   await expect(page.getByRole("dialog")).toHaveCount(0);
   await expect(messages(other).getByRole("radio")).toHaveCount(0);
   await expect(messages(other)).toContainText("Night walk");
+});
+
+test("an event has an address, and stands under the chat's header and among its events", async ({
+  browser,
+}) => {
+  const { event } = await service.as(anna).event.upsertEvent({
+    chatId,
+    title: "Night walk",
+    startsAtMs: BigInt(Date.now() + 3_600_000),
+    durationMin: 60,
+    timezone: "UTC",
+  });
+  const page = await open(browser, boris, "UTC");
+  const place = page.url();
+  await page.goto(`${place}?event=${uuidToString(event?.id)}`);
+  await page.reload();
+  const details = page.getByRole("dialog", { name: "Night walk" });
+  await expect(details).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(details).toBeHidden();
+  await expect(page).toHaveURL(place);
+
+  await page
+    .locator("[data-slot=header-strip]")
+    .getByRole("button", { name: /Night walk/ })
+    .click();
+  const panel = page.getByRole("complementary");
+  await expect(panel.getByRole("tab", { name: "Events" })).toHaveAttribute("aria-selected", "true");
+  await panel.getByRole("button", { name: "Going" }).last().click();
+  await expect(panel).toContainText("1 going");
+  await panel.getByRole("searchbox", { name: "Find an event" }).fill("nothing like it");
+  await expect(panel.getByText("Nothing found")).toHaveCount(2);
 });

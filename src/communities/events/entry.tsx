@@ -1,3 +1,4 @@
+import { Calendar } from "lucide-react";
 import type { ClientWork } from "@/client/work/client-work";
 import { startAgendaSync } from "@/derived/events/agenda";
 import { resetCalendarView } from "@/derived/events/calendar-view";
@@ -10,7 +11,9 @@ import {
   peerSettingsChatIdAtom,
   selectedChatIdAtom,
 } from "@/shell/navigation/navigation-state";
+import { chatEventBannerSlot } from "@/shell/slots/chat-header";
 import { messageContent } from "@/shell/slots/message-bubble";
+import { chatEventsSlot } from "@/shell/slots/right-panel";
 import {
   closeEventDetails,
   eventDetailsTarget,
@@ -20,6 +23,11 @@ import { EventDetailsHost } from "./EventDetailsHost";
 import { PlanEventHost, takePlans } from "./PlanEventHost";
 
 const loadCard = () => import("@/widgets/events/EventCreatedCard");
+const loadBanner = () => import("./ChatEventBanner");
+const ChatEventBanner = lazyPart(async () => (await loadBanner()).ChatEventBanner);
+const InfoEventsSection = lazyPart(
+  async () => (await import("./InfoEventsSection")).InfoEventsSection,
+);
 const EventCreatedCard = lazyPart(async () => (await loadCard()).EventCreatedCard);
 
 /** The events of the chats that are open, or being administered. */
@@ -45,10 +53,27 @@ const resetCalendar: ClientWork = () =>
 
 export const brings: Brings = {
   mounts: [EventDetailsHost, PlanEventHost],
-  work: [startAgendaSync, loadChatEvents, resetCalendar, loadAhead(loadCard)],
+  work: [
+    startAgendaSync,
+    loadChatEvents,
+    resetCalendar,
+    loadAhead(loadCard),
+    loadAhead(loadBanner),
+  ],
   offers: [
     takePlans,
+    () => chatEventBannerSlot.fill(ChatEventBanner),
+    () => chatEventsSlot.fill(InfoEventsSection),
     () => messageContent.event.fill(({ action }) => <EventCreatedCard action={action} />),
+  ],
+  infoTabs: [
+    {
+      id: "events",
+      label: "ulmera.events.tab.title",
+      icon: Calendar,
+      load: (_, chatId) => void ensureChatEvents(chatId),
+      Content: lazyPart(async () => (await import("./EventsTab")).EventsTab),
+    },
   ],
   dialogs: [
     {

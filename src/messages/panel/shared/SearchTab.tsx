@@ -10,10 +10,10 @@ import {
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import type { InfoTabProps } from "@/shell/info-tabs";
+import { jumpInChat } from "@/shell/navigation/jump-in-chat";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { Spinner } from "@/ui/controls/Spinner";
 import { SectionSearch } from "@/widgets/SectionSearch";
-import { jumpInChat } from "../jump-in-chat";
 import { useSearch } from "../use-search";
 import { VirtualRows } from "../VirtualRows";
 import { contentIcons } from "./content-icons";
