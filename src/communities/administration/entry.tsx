@@ -1,0 +1,36 @@
+import { Suspense, useState } from "react";
+import { useValue } from "@/lib/store/hooks";
+import type { Brings } from "@/shell/brings";
+import { lazyDialog } from "@/shell/lazy-part";
+import {
+  closePeerSettings,
+  openPeerSettings,
+  peerSettingsChatIdAtom,
+} from "@/shell/navigation/navigation-state";
+import { administerChat } from "@/shell/requests/chats";
+
+const PeerSettingsDialog = lazyDialog(
+  async () => (await import("./PeerSettingsDialog")).PeerSettingsDialog,
+);
+
+/** What can be set about a chat, whoever asks for it. */
+function AdministrationMount() {
+  const chatId = useValue(peerSettingsChatIdAtom);
+  // The chat is still needed while the dialog fades.
+  const [last, setLast] = useState(chatId);
+  if (chatId && chatId !== last) setLast(chatId);
+  return (
+    <Suspense>
+      <PeerSettingsDialog
+        chatId={chatId ?? last}
+        open={chatId !== null}
+        onOpenChange={(open) => open || closePeerSettings()}
+      />
+    </Suspense>
+  );
+}
+
+export const brings: Brings = {
+  mounts: [AdministrationMount],
+  offers: [() => administerChat.take(({ chatId }) => openPeerSettings(chatId))],
+};

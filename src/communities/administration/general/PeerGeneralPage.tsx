@@ -1,0 +1,119 @@
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { ulmera } from "@/client/current-client";
+import { useChatPermissions } from "@/derived/chats/permissions";
+import { useTranslate } from "@/i18n/i18n";
+import { trackAnalytics } from "@/identity/analytics";
+import { useRow } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { Field, FieldLabel } from "@/ui/controls/Field";
+import { Input } from "@/ui/controls/Input";
+import { Textarea } from "@/ui/controls/Textarea";
+import { AvatarPicker } from "@/ui/peer/AvatarPicker";
+import { peerColorVar } from "@/ui/peer/colours";
+import { FeatureSwitches } from "./FeatureSwitches";
+import { PeerHandleField } from "./PeerHandleField";
+import { saveGeneral } from "./save-general";
+import { TopicColours } from "./TopicColours";
+import { useHeldText } from "./use-held-text";
+
+const longestTitle = 128;
+
+function kindName(kind: ChatKind | undefined) {
+  if (kind === ChatKind.CHANNEL) return "channel";
+  if (kind === ChatKind.FORUM) return "forum";
+  return kind === ChatKind.TOPIC ? "topic" : "group";
+}
+
+/** Name, picture and address of a chat. Every field is saved when it is left. */
+export function PeerGeneralPage({ chatId }: { chatId: string }) {
+  const chat = useRow(ulmera().stores.chats, chatId);
+  const canEdit = useChatPermissions(chatId).can(ChatPermission.MANAGE_CHAT);
+  const isTopic = chat?.kind === ChatKind.TOPIC;
+  const props = { chatId, chat, canEdit };
+  return (
+    <div className="mx-auto flex w-full max-w-[480px] flex-col gap-5 pt-4">
+      <Picture {...props} />
+      <TitleField {...props} />
+      {!isTopic && <AboutField {...props} />}
+      {!isTopic && <PeerHandleField chatId={chatId} />}
+      {isTopic && <TopicColours {...props} />}
+      <FeatureSwitches {...props} />
+    </div>
+  );
+}
+
+export type GeneralProps = { chatId: string; chat: Chat | undefined; canEdit: boolean };
+
+function Picture({ chatId, chat, canEdit }: GeneralProps) {
+  const translate = useTranslate();
+  const save = async (avatarFileId: string) => {
+    if (await saveGeneral(chatId, { avatarFileId })) trackAnalytics("avatar_upload");
+  };
+  return (
+    <div className="flex flex-col items-center gap-3 text-muted-foreground text-xs">
+      <AvatarPicker
+        client={ulmera()}
+        size="3xl"
+        shape={chat?.kind === ChatKind.TOPIC ? "rounded" : "circle"}
+        title={chat?.title ?? ""}
+        fileId={uuidToString(chat?.avatarFileId)}
+        fallbackColor={peerColorVar(chatId)}
+        disabled={!canEdit}
+        badge={canEdit}
+        onFile={save}
+      />
+      {translate(`ulmera.settings.peer.general.kind.${kindName(chat?.kind)}`)}
+    </div>
+  );
+}
+
+function TitleField({ chatId, chat, canEdit }: GeneralProps) {
+  const translate = useTranslate();
+  const stored = chat?.title ?? "";
+  const field = useHeldText(stored);
+  const leave = () => {
+    const title = field.text.trim();
+    // A chat can't be without a name: the old one comes back.
+    if (!field.isChanged || title === "" || title === stored) return field.drop();
+    void field.keepUntil(saveGeneral(chatId, { title }));
+  };
+  return (
+    <Field disabled={!canEdit}>
+      <FieldLabel>{translate("ulmera.settings.chat.fields.titleLabel")}</FieldLabel>
+      <Input
+        autoComplete="off"
+        maxLength={longestTitle}
+        placeholder={translate("ulmera.settings.chat.fields.titlePlaceholder")}
+        disabled={!canEdit}
+        value={field.text}
+        onFocus={field.focus}
+        onChange={({ target }) => field.type(target.value)}
+        onBlur={leave}
+      />
+    </Field>
+  );
+}
+
+function AboutField({ chatId, chat, canEdit }: GeneralProps) {
+  const translate = useTranslate();
+  const stored = chat?.about ?? "";
+  const field = useHeldText(stored);
+  const leave = () => {
+    const about = field.text.trim();
+    if (!field.isChanged || about === stored) return field.drop();
+    void field.keepUntil(saveGeneral(chatId, { about }));
+  };
+  return (
+    <Field disabled={!canEdit}>
+      <FieldLabel>{translate("ulmera.settings.chat.fields.aboutLabel")}</FieldLabel>
+      <Textarea
+        placeholder={translate("ulmera.settings.chat.fields.aboutPlaceholder")}
+        disabled={!canEdit}
+        value={field.text}
+        onFocus={field.focus}
+        onChange={({ target }) => field.type(target.value)}
+        onBlur={leave}
+      />
+    </Field>
+  );
+}
