@@ -131,18 +131,24 @@ function tellAbout(topic: Topic, language: Language): Saying {
   }
 }
 
-/** The topic that somebody means by a button's label or a command. */
-function topicOf(text: string, language: Language): Topic | undefined {
-  const command = text.trim().match(/^\/(\w+)/)?.[1];
+/** What somebody asks by a command or a button's label, which may be in the other language. */
+function questionOf(text: string, language: Language): { topic: Topic; language: Language } | null {
+  const asked = text.trim();
+  const command = asked.match(/^\/(\w+)/)?.[1];
   const topics = Object.keys(words.en.commands) as Topic[];
-  return topics.find((topic) => topic === command || words[language][topic] === text.trim());
+  for (const topic of topics) {
+    if (topic === command) return { topic, language };
+    const spoken = ([language, "ru", "en"] as const).find((one) => words[one][topic] === asked);
+    if (spoken) return { topic, language: spoken };
+  }
+  return null;
 }
 
 /** What the bot answers. In company it speaks only when it's called by a command. */
 export function answerTo(text: string, language: Language, isAlone: boolean): Saying | null {
   if (!isAlone && !text.startsWith("/")) return null;
-  const topic = topicOf(text, language);
-  if (topic) return tellAbout(topic, language);
+  const question = questionOf(text, language);
+  if (question) return tellAbout(question.topic, question.language);
   if (!isAlone) return null;
   const { hello, lost } = words[language];
   const isGreeting = /^(\/start|привет|здравствуй|добр|hi\b|hello|good)/i.test(text.trim());
