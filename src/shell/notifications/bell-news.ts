@@ -68,14 +68,13 @@ function speechOf(stores: ClientStores, id: string, showToast: ShowToast): Speec
   };
 }
 
-/** Tells of what comes into the bell from now on, and of what more people join in. */
+/** Tells of what comes into the bell from then on, and of what more people join in. */
 export function announceNotifications(
   { stores }: UlmeraClient,
   announcer: Announcer,
-  showToast: ShowToast,
+  { sinceMs, showToast }: { sinceMs: number; showToast: ShowToast },
 ): Unsubscribe {
   const { notifications } = stores;
-  const startedAtMs = Date.now();
   /** By id: how many actions were known of. */
   const known = new Map<string, number>();
   const look = (id: string): Notification | null => {
@@ -88,7 +87,7 @@ export function announceNotifications(
     const notification = look(id);
     if (!notification || notification.isRead) return;
     const happenedAtMs = Number(notification.updatedAtMs);
-    if (happenedAtMs < startedAtMs) return;
+    if (happenedAtMs < sinceMs) return;
     const message = messageOf(stores, notification);
     announcer.announce({
       about: message
@@ -99,7 +98,7 @@ export function announceNotifications(
       compose: () => speechOf(stores, id, showToast),
     });
   };
-  for (const id of notifications.keys()) look(id);
+  for (const id of notifications.keys()) tell(id);
   return notifications.listen((changed) => {
     for (const id of changed === undefined ? [...notifications.keys()] : [changed]) tell(id);
   });

@@ -1,19 +1,20 @@
 import type { Notification } from "@proto/ulmera/v1/domain/notification_pb";
-import type { ClientWork } from "@/client/work/client-work";
+import type { UlmeraClient } from "@/client/current-client";
+import type { Unsubscribe } from "@/lib/store/value-store";
 import { Announcer } from "./announcer";
 import { announceNotifications } from "./bell-news";
 import { announceCalls } from "./call-news";
 import { announceGames } from "./game-news";
 import { announceMessages } from "./message-news";
 
-/** Lets the user hear of what happens from now on, wherever they look. */
+/** Lets the user hear of what happens from then on, wherever they look. */
 export const composeNotifications =
-  (showToast: (notification: Notification) => void): ClientWork =>
-  (client) => {
+  (showToast: (notification: Notification) => void) =>
+  (client: UlmeraClient, sinceMs = Date.now()): Unsubscribe => {
     const announcer = new Announcer(client);
     const stops = [
-      announceNotifications(client, announcer, showToast),
-      announceMessages(client, announcer),
+      announceNotifications(client, announcer, { sinceMs, showToast }),
+      announceMessages(client, announcer, sinceMs),
       announceGames(client, announcer),
       announceCalls(client, announcer),
     ];

@@ -81,6 +81,19 @@ function ring(fields: MessageInitShape<typeof NotificationSchema>): void {
   client.stores.notifications.setKey(uuidToString(notification.id) ?? "", notification);
 }
 
+test("what came while the announcer was still loading is told, and nothing older", async () => {
+  stop();
+  const [old, fresh] = [client.addChat({ title: "Walks" }), client.addChat({ title: "Films" })];
+  say(timelineOf(old), 1, "Before");
+  await pass(10);
+  const sinceMs = Date.now();
+  say(timelineOf(fresh), 1, "Meanwhile");
+  await pass(1500);
+  stop = composeNotifications(showToast)(client.asClient(), sinceMs);
+  await pass(1000);
+  expect(shown).toEqual(["Films | Kira: Meanwhile"]);
+});
+
 test("a message names its sender and its chat, wherever it was written", async () => {
   const group = client.addChat({ title: "Walks" });
   const direct = client.addChat({

@@ -65,10 +65,13 @@ function speechOf(stores: ClientStores, timelineId: string, message: Message): S
   };
 }
 
-/** Tells of what others write from now on. */
-export function announceMessages({ stores }: UlmeraClient, announcer: Announcer): Unsubscribe {
+/** Tells of what others write from then on. */
+export function announceMessages(
+  { stores }: UlmeraClient,
+  announcer: Announcer,
+  sinceMs: number,
+): Unsubscribe {
   const { lastMessages, selfId } = stores;
-  const startedAtMs = Date.now();
   /** By timeline: the newest message that was there or was told of. */
   const known = new Map<string, bigint>();
   const look = (timelineId: string): Message | null => {
@@ -79,7 +82,7 @@ export function announceMessages({ stores }: UlmeraClient, announcer: Announcer)
   };
   const tell = (timelineId: string) => {
     const message = look(timelineId);
-    if (!message || Number(message.createdAtMs) < startedAtMs) return;
+    if (!message || Number(message.createdAtMs) < sinceMs) return;
     const senderId = uuidToString(message.senderUserId);
     if (senderId === null || senderId === selfId.get() || message.action) return;
     announcer.announce({
@@ -89,7 +92,7 @@ export function announceMessages({ stores }: UlmeraClient, announcer: Announcer)
       compose: () => speechOf(stores, timelineId, message),
     });
   };
-  for (const timelineId of lastMessages.keys()) look(timelineId);
+  for (const timelineId of lastMessages.keys()) tell(timelineId);
   return lastMessages.listen((changed) => {
     for (const timelineId of changed === undefined ? [...lastMessages.keys()] : [changed]) {
       tell(timelineId);
