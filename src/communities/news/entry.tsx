@@ -14,6 +14,9 @@ import {
   readOpenedNews,
 } from "./open-news";
 
+export { openNewsFeed } from "./open-news";
+export { useNewsUnreadCount } from "./sorted-news";
+
 const FeedDialog = lazyDialog(async () => (await import("./NewsFeedDialog")).NewsFeedDialog);
 const PostDialog = lazyDialog(async () => (await import("./NewsPostDialog")).NewsPostDialog);
 const TitleBarNews = lazyPart(async () => (await import("./NewsList")).TitleBarNews);

@@ -1,0 +1,220 @@
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
+import type { ReactNode } from "react";
+import { ulmera } from "@/client/current-client";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { liveForLabel, untilLabel } from "@/derived/events/event-texts";
+import { occurrenceOf } from "@/derived/events/occurrences";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
+import { minuteClock } from "@/lib/store/minute-clock";
+import { uuidToString } from "@/schema/ids";
+import { selectChat } from "@/shell/navigation/select-chat";
+import { showCall, startCall } from "@/shell/requests/calls";
+import { useTaken } from "@/shell/requests/request";
+import { cn } from "@/ui/cn";
+import { Button } from "@/ui/controls/Button";
+import { focusRing } from "@/ui/controls/styles";
+import { AvatarStack } from "@/ui/peer/AvatarStack";
+import { ChatAvatar } from "@/ui/peer/ChatAvatar";
+import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { VerifiedBadge } from "@/ui/peer/VerifiedBadge";
+import { LiveDot } from "@/widgets/events/LiveDot";
+import { HeaderStripRow } from "@/widgets/header-strip/HeaderStripRow";
+import { CallButton } from "./CallButton";
+import { areSameRecords } from "./live-calls";
+import { meetingTime } from "./meeting-time";
+import { type StripRow, stripRows } from "./strip-rows";
+import { useChatAndTitle } from "./use-chat-and-title";
+
+/** What is on right now in the user's chats, and the next meeting. */
+export function HubLiveStrip({ items }: { items: readonly AgendaItem[] }) {
+  const { stores } = ulmera();
+  const rows = useDerived(
+    () =>
+      stripRows({
+        items,
+        now: minuteClock.get(),
+        chats: stores.chats,
+        calls: stores.calls,
+        callParticipants: stores.callParticipants,
+        joinedCallId: activeCallSessionStore.get()?.callId ?? null,
+      }),
+    [items, stores],
+    areSameRecords,
+  );
+  return rows.map((row) => {
+    if (row.kind === "call") return <CallRow key={row.callId} row={row} />;
+    const key = `${row.kind}:${uuidToString(row.item.event?.id)}:${row.item.occursAtMs}`;
+    if (row.kind === "meeting") return <MeetingRow key={key} row={row} />;
+    return <NextRow key={key} row={row} />;
+  });
+}
+
+type RowOf<Kind extends StripRow["kind"]> = { row: Extract<StripRow, { kind: Kind }> };
+
+/** A topic shows the forum that it belongs to. */
+function ChatStripAvatar({ chat, title }: { chat: Chat; title: string }) {
+  const forumId = chat.kind === ChatKind.TOPIC ? uuidToString(chat.parentChatId) : null;
+  const forum = useRow(ulmera().stores.chats, forumId);
+  return <ChatAvatar chat={forum ?? chat} title={forum?.title ?? title} size="xs" />;
+}
+
+/** As wide as the pictures of the other rows, so that all texts begin in one line. */
+const StripIcon = ({ chat, title }: { chat?: Chat; title: string }) => (
+  <span className="flex w-6 shrink-0">{chat && <ChatStripAvatar chat={chat} title={title} />}</span>
+);
+
+function ChatMark({ chat }: { chat: Chat | undefined }) {
+  const translate = useTranslate();
+  return (
+    chat?.verified && (
+      <VerifiedBadge
+        title={translate("ulmera.common.verifiedChat")}
+        className="ml-1 inline align-[-2px]"
+      />
+    )
+  );
+}
+
+type TextProps = { title: string; rest: ReactNode; before?: ReactNode; onClick: () => void };
+
+/** The title first, the rest quietly; on phones below it. */
+const StripText = ({ title, rest, before, onClick }: TextProps) => (
+  <button
+    type="button"
+    onClick={onClick}
+    className={cn(
+      "min-w-0 flex-1 truncate rounded-sm text-left text-muted-foreground text-sm max-sm:flex max-sm:flex-col max-sm:leading-4.5",
+      focusRing,
+    )}
+  >
+    <span className="truncate">
+      {before}
+      <b className="font-semibold text-foreground">{title}</b>
+    </span>
+    <span className="max-sm:truncate max-sm:text-xs">
+      <span className="max-sm:hidden"> · </span>
+      {rest}
+    </span>
+  </button>
+);
+
+function MeetingRow({ row: { chatId, item, isFirst } }: RowOf<"meeting">) {
+  const translate = useTranslate();
+  const { chat, title } = useChatAndTitle(chatId);
+  const now = useValue(minuteClock);
+  const join = useTaken(startCall);
+  const occurrence = occurrenceOf(item);
+  const open = () => selectChat(chatId);
+  return (
+    <HeaderStripRow
+      size="interactive"
+      className="bg-success-soft/45"
+      icon={<StripIcon chat={isFirst ? chat : undefined} title={title} />}
+      content={
+        <StripText
+          onClick={open}
+          before={<LiveDot className="mr-2.5 ml-1 align-[1px]" />}
+          title={item.event?.title ?? ""}
+          rest={
+            <>
+              {isFirst && (
+                <>
+                  {title}
+                  <ChatMark chat={chat} />
+                  {" · "}
+                </>
+              )}
+              {liveForLabel(occurrence, now)}
+              {" · "}
+              {untilLabel(occurrence, now)}
+            </>
+          }
+        />
+      }
+      controls={
+        <Button
+          variant="success"
+          size="sm"
+          onClick={() => (item.event?.callId && join ? join({ chatId }) : open())}
+        >
+          {translate("ulmera.hub.join")}
+        </Button>
+      }
+    />
+  );
+}
+
+function NextRow({ row: { chatId, item, hasChat } }: RowOf<"next">) {
+  const translate = useTranslate();
+  const { chat, title } = useChatAndTitle(chatId);
+  const time = meetingTime(item);
+  return (
+    <HeaderStripRow
+      icon={<StripIcon chat={hasChat ? chat : undefined} title={title} />}
+      content={
+        <StripText
+          onClick={() => selectChat(chatId)}
+          title={item.event?.title ?? ""}
+          rest={hasChat && title ? `${title} · ${time}` : time}
+        />
+      }
+      controls={
+        item.goingCount > 0 && (
+          <span className="shrink-0 text-muted-foreground text-xs max-sm:hidden">
+            {translate("ulmera.events.goingCount", { count: item.goingCount })}
+          </span>
+        )
+      }
+    />
+  );
+}
+
+const shownPeople = 3;
+
+function CallRow({ row }: RowOf<"call">) {
+  const { chatId, roster, eventTitle, hasChatTitle, isJoined } = row;
+  const translate = useTranslate();
+  const { chat, title } = useChatAndTitle(chatId);
+  const { users } = ulmera().stores;
+  const show = useTaken(showCall);
+  const ids = roster.flatMap(({ userId }) => uuidToString(userId) ?? []);
+  const people = useDerived(
+    () => ids.slice(0, shownPeople).map((id) => users.get(id)),
+    [ids.join(), users],
+    (a, b) => a.length === b.length && a.every((user, at) => user === b[at]),
+  );
+  const name = eventTitle ?? translate("ulmera.middle.header.activeCall");
+  return (
+    <HeaderStripRow
+      size="interactive"
+      icon={
+        people.length > 0 && (
+          <AvatarStack more={ids.length - people.length}>
+            {people.map((user, at) => (
+              <UserAvatar key={ids[at]} user={user} size="xs" />
+            ))}
+          </AvatarStack>
+        )
+      }
+      content={
+        <button
+          type="button"
+          onClick={() => (isJoined && show ? show({ chatId }) : selectChat(chatId))}
+          className={cn("min-w-0 flex-1 rounded-sm text-left", focusRing)}
+        >
+          <span className="block truncate font-semibold text-sm leading-4.5">
+            {hasChatTitle ? `${name} · ${title}` : name}
+            {hasChatTitle && <ChatMark chat={chat} />}
+          </span>
+          <span className="block truncate text-muted-foreground text-xs">
+            {translate("ulmera.middle.header.inCall", { count: roster.length })}
+          </span>
+        </button>
+      }
+      controls={<CallButton chatId={chatId} isJoined={isJoined} isMain />}
+    />
+  );
+}
