@@ -21,6 +21,8 @@ export type Announcement = {
   readonly happenedAtMs: number;
   /** Of what was missed, only the latest of each group counts. */
   readonly group: string;
+  /** It came before this tab could tell: whoever looks at the app has it before them. */
+  readonly isLate?: boolean;
   /** Worked out when it is said; null when there is nothing left to say. */
   readonly compose: () => Speech | null;
 };
@@ -114,7 +116,8 @@ export class Announcer {
       void this.#client.claimWord(announcement.about).catch(() => {});
     }
     // One sound, however much was missed.
-    for (const act of new Set(news.map(({ speech }) => speech.whileLooking))) act?.();
+    const fresh = news.filter(({ announcement }) => !announcement.isLate);
+    for (const act of new Set(fresh.map(({ speech }) => speech.whileLooking))) act?.();
   }
 
   async #notify({ about, compose }: Announcement): Promise<void> {

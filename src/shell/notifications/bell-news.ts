@@ -83,7 +83,7 @@ export function announceNotifications(
     known.set(id, notification.count);
     return notification;
   };
-  const tell = (id: string) => {
+  const tell = (id: string, isLate = false) => {
     const notification = look(id);
     if (!notification || notification.isRead) return;
     const happenedAtMs = Number(notification.updatedAtMs);
@@ -95,10 +95,11 @@ export function announceNotifications(
         : `${id}:${notification.count}`,
       happenedAtMs,
       group: id,
+      isLate,
       compose: () => speechOf(stores, id, showToast),
     });
   };
-  for (const id of notifications.keys()) tell(id);
+  for (const id of notifications.keys()) tell(id, true);
   return notifications.listen((changed) => {
     for (const id of changed === undefined ? [...notifications.keys()] : [changed]) tell(id);
   });

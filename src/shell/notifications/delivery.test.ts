@@ -92,6 +92,12 @@ test("what came while the announcer was still loading is told, and nothing older
   stop = composeNotifications(showToast)(client.asClient(), sinceMs);
   await pass(1000);
   expect(shown).toEqual(["Films | Kira: Meanwhile"]);
+  // Another tab may have told of it long ago.
+  stop();
+  isFocused = true;
+  stop = composeNotifications(showToast)(client.asClient(), sinceMs);
+  await pass(1000);
+  expect(soundCount()).toBe(0);
 });
 
 test("a message names its sender and its chat, wherever it was written", async () => {

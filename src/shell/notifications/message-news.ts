@@ -80,7 +80,7 @@ export function announceMessages(
     known.set(timelineId, message.msgId);
     return message;
   };
-  const tell = (timelineId: string) => {
+  const tell = (timelineId: string, isLate = false) => {
     const message = look(timelineId);
     if (!message || Number(message.createdAtMs) < sinceMs) return;
     const senderId = uuidToString(message.senderUserId);
@@ -89,10 +89,11 @@ export function announceMessages(
       about: messageKey(timelineId, message.msgId),
       happenedAtMs: Number(message.createdAtMs),
       group: timelineId,
+      isLate,
       compose: () => speechOf(stores, timelineId, message),
     });
   };
-  for (const timelineId of lastMessages.keys()) tell(timelineId);
+  for (const timelineId of lastMessages.keys()) tell(timelineId, true);
   return lastMessages.listen((changed) => {
     for (const timelineId of changed === undefined ? [...lastMessages.keys()] : [changed]) {
       tell(timelineId);
