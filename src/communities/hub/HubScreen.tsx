@@ -6,6 +6,7 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { IconTile } from "@/ui/controls/IconTile";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
 import { NowPlayingStrip } from "@/widgets/audio-player/NowPlayingStrip";
+import { ActivityHub } from "./activity/ActivityHub";
 import { HubHeaderActions } from "./HubHeaderActions";
 import { HubLiveStrip } from "./HubLiveStrip";
 import { HomeHub } from "./home/HomeHub";
@@ -49,7 +50,7 @@ export function HubScreen({ onBack }: { onBack?: () => void }) {
         </div>
         <HubHeaderActions />
       </IslandHeader>
-      <HomeHub items={items} />
+      {hasHubCalendar ? <HomeHub items={items} /> : <ActivityHub />}
     </section>
   );
 }

@@ -1,4 +1,3 @@
-import { appModeFeatures } from "@/shell/app-mode";
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
@@ -7,19 +6,7 @@ import { hubSlot } from "@/shell/slots/hub";
 const loadHub = () => import("./HubScreen");
 const Hub = lazyPart(async () => (await loadHub()).HubScreen);
 
-/** Only companies have a first page so far. */
-function fillForCompanies() {
-  let empty = () => {};
-  const follow = () => {
-    empty();
-    empty = appModeFeatures.get().hasHubCalendar ? hubSlot.fill(Hub) : () => {};
-  };
-  follow();
-  const stop = appModeFeatures.listen(follow);
-  return () => {
-    stop();
-    empty();
-  };
-}
-
-export const brings: Brings = { work: [loadAhead(loadHub)], offers: [fillForCompanies] };
+export const brings: Brings = {
+  work: [loadAhead(loadHub)],
+  offers: [() => hubSlot.fill(Hub)],
+};

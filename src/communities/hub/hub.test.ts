@@ -4,6 +4,7 @@ import { ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { type AgendaItem, AgendaItemSchema } from "@proto/ulmera/v1/rpc/event_pb";
 import { expect, test } from "vitest";
 import { randomUuid, uuidFromString } from "@/schema/ids";
+import { layoutMasonry, masonryColumns } from "./activity/masonry-layout";
 import { timeOfDay } from "./greeting";
 import { meetingRowBudget, SeenRows, todaysMeetings } from "./home/today";
 import { stripRows } from "./strip-rows";
@@ -100,4 +101,44 @@ test("people greet by the hour", () => {
     "evening",
     "night",
   ]);
+});
+
+test("cards fill the shortest column, those at the end share the last one", () => {
+  const cards = [
+    { id: "awaiting", rank: 100 },
+    { id: "live", rank: 95 },
+    { id: "missed", rank: 83 },
+    { id: "empty", rank: 40 },
+    { id: "news", rank: 30, lane: "end" as const },
+    { id: "games", rank: 10, lane: "end" as const },
+  ];
+  const heights = new Map(
+    Object.entries({ awaiting: 100, live: 300, missed: 400, empty: 0, news: 200, games: 50 }),
+  );
+  const { placements, fills, totalHeight } = layoutMasonry(cards, heights, {
+    count: 3,
+    width: 300,
+  });
+  expect(Object.fromEntries(placements)).toEqual({
+    awaiting: { x: 0, y: 0 },
+    live: { x: 316, y: 0 },
+    missed: { x: 0, y: 116 },
+    news: { x: 632, y: 0 },
+    games: { x: 632, y: 216 },
+  });
+  expect(totalHeight).toBe(516);
+  expect([...fills]).toEqual([["games", 300]]);
+  const single = layoutMasonry(cards, heights, { count: 1, width: 300 });
+  expect(single.placements.get("games")).toEqual({ x: 0, y: 1064 });
+  expect(single.fills.size).toBe(0);
+});
+
+test.each([
+  [1200, 7, 3, 1200],
+  [1200, 2, 2, 1120],
+  [800, 1, 1, 720],
+  [1560, 7, 4, 1560],
+  [500, 0, 1, 500],
+])("%i px with %i cards make %i columns on %i px", (width, cards, count, contentWidth) => {
+  expect(masonryColumns(width, cards)).toMatchObject({ count, contentWidth });
 });

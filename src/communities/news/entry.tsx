@@ -19,6 +19,8 @@ export { useNewsUnreadCount } from "./sorted-news";
 
 const FeedDialog = lazyDialog(async () => (await import("./NewsFeedDialog")).NewsFeedDialog);
 const PostDialog = lazyDialog(async () => (await import("./NewsPostDialog")).NewsPostDialog);
+/** Stands in a `Suspense`. */
+export const NewsList = lazyPart(async () => (await import("./NewsList")).NewsList);
 const TitleBarNews = lazyPart(async () => (await import("./NewsList")).TitleBarNews);
 
 function NewsMount() {

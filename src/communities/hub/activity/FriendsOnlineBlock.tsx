@@ -1,0 +1,98 @@
+import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
+import { Link, Users } from "lucide-react";
+import { type ClientStores, ulmera } from "@/client/current-client";
+import { openProfilePeek } from "@/derived/people/profile-peek";
+import { currentLanguage, useTranslate } from "@/i18n/i18n";
+import { isSameList } from "@/lib/same";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { copyHandleLink } from "@/shell/links/copy-link";
+import { displayNameOr } from "@/text/names";
+import { handleLink } from "@/text/share-links";
+import { cn } from "@/ui/cn";
+import { Button } from "@/ui/controls/Button";
+import { focusRing } from "@/ui/controls/styles";
+import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { InviteFriendsButton } from "../HubHeaderActions";
+import { HubBlockCard } from "./HubBlockCard";
+
+const shownPeople = 12;
+
+function peopleOnline({ presence, users, selfId }: ClientStores): User[] {
+  const people = [...presence.entries()].flatMap(([id, { isOnline }]) => {
+    const user = isOnline && id !== selfId.get() ? users.get(id) : undefined;
+    return user && user.kind !== UserKind.BOT && !user.deleted ? user : [];
+  });
+  const { compare } = new Intl.Collator(currentLanguage());
+  return people.sort((a, b) => compare(displayNameOr(a, ""), displayNameOr(b, "")));
+}
+
+export function FriendsOnlineBlock() {
+  const translate = useTranslate();
+  const { stores } = ulmera();
+  const people = useDerived(() => peopleOnline(stores), [stores], isSameList);
+  const left = people.length - shownPeople;
+  return (
+    <HubBlockCard
+      title={translate("ulmera.hub.home.friendsOnline")}
+      icon={<Users />}
+      count={people.length}
+    >
+      {people.length === 0 ? (
+        <InviteCard />
+      ) : (
+        <div className="grid grid-cols-[repeat(auto-fill,minmax(4.5rem,1fr))] gap-1">
+          {people.slice(0, shownPeople).map((user) => (
+            <Person key={uuidToString(user.id)} user={user} />
+          ))}
+          {left > 0 && (
+            <span className="grid place-items-center font-semibold text-muted-foreground text-sm">
+              +{left}
+            </span>
+          )}
+        </div>
+      )}
+    </HubBlockCard>
+  );
+}
+
+function Person({ user }: { user: User }) {
+  const id = uuidToString(user.id);
+  return (
+    <button
+      type="button"
+      onClick={() => id && openProfilePeek(id)}
+      className={cn(
+        "grid min-w-0 justify-items-center gap-1.5 rounded-xl px-1 py-2 hover:bg-tint-hover",
+        focusRing,
+      )}
+    >
+      <UserAvatar user={user} size="row" showPresence />
+      <span className="w-full truncate text-center text-xs">{displayNameOr(user, "")}</span>
+    </button>
+  );
+}
+
+/** Nobody is there: the user can bring somebody. */
+function InviteCard() {
+  const translate = useTranslate();
+  const { users, selfId } = ulmera().stores;
+  const handle = useRow(users, useValue(selfId))?.handle;
+  return (
+    <div className="rounded-xl bg-tint-hover p-4 text-sm">
+      <p className="font-semibold">{translate("ulmera.hub.home.inviteTitle")}</p>
+      <p className="mt-0.5 text-pretty text-muted-foreground">
+        {translate("ulmera.hub.home.onlineEmpty")}
+      </p>
+      <div className="mt-3 flex flex-wrap gap-2 empty:hidden">
+        <InviteFriendsButton />
+        {handle && handleLink(handle) && (
+          <Button variant="outline" size="sm" onClick={() => void copyHandleLink(handle)}>
+            <Link />
+            {translate("ulmera.hub.home.copyMyLink")}
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
