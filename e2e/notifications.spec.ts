@@ -136,7 +136,9 @@ test("after a night away nothing is told of what was read elsewhere", async ({ c
   });
   isAway = false;
   await page.getByRole("button", { name: "Try now" }).click();
-  await expect(page.getByText("Good morning")).toBeVisible();
+  await expect(
+    page.getByRole("region", { name: "Ulmera" }).getByText("Good morning"),
+  ).toBeVisible();
   await expect.poll(() => heard.notifications).toEqual(["Studio | Boris Koch: Good morning"]);
   await page.waitForTimeout(1000);
   expect(heard.notifications).toHaveLength(1);
