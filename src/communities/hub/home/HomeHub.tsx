@@ -1,11 +1,75 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
+import { motion } from "motion/react";
+import { Suspense, useRef, useState } from "react";
+import { setCalendarAnchor, setCalendarView } from "@/derived/events/calendar-view";
+import { useTranslate } from "@/i18n/i18n";
+import { DialogTitle } from "@/ui/overlays/DialogParts";
+import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { HubCalendar } from "../../calendar/entry";
+import { useSize } from "../use-size";
 import { TodayPanel } from "./TodayPanel";
 
-/** The first page of a company. */
+/** From this width on the calendar stands beside the panel. */
+const besideRem = 48;
+
+const remPx = (): number =>
+  Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16;
+
+/** The first page of a company: today, and the calendar beside it or in a dialog. */
 export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
+  const box = useRef<HTMLDivElement>(null);
+  const width = useSize(box)?.width ?? 0;
+  const [isCalendarOpen, setCalendarOpen] = useState(false);
+  const isCollapsed = width < besideRem * remPx();
+  const openCalendar = () => setCalendarOpen(true);
+  const showToday = () => {
+    setCalendarAnchor(new Date());
+    setCalendarView("day");
+    if (isCollapsed) openCalendar();
+  };
   return (
-    <div className="flex min-h-0 flex-1 justify-center px-2 pt-1">
-      <TodayPanel items={items} className="w-full max-w-160" />
+    <div ref={box} className="flex min-h-0 flex-1 gap-3 px-2 pt-1">
+      <TodayPanel
+        items={items}
+        onMoreToday={showToday}
+        onOpenCalendar={isCollapsed ? openCalendar : undefined}
+        className={isCollapsed ? "w-full" : "w-88 shrink-0"}
+      />
+      {width > 0 && !isCollapsed && (
+        <motion.div
+          initial={{ opacity: 0 }}
+          animate={{ opacity: 1 }}
+          transition={{ duration: 0.18 }}
+          className="mb-2 flex min-w-0 flex-1 overflow-hidden rounded-2xl bg-card inset-ring-1 inset-ring-foreground/8 [--on:hsl(var(--card))]"
+        >
+          <Suspense>
+            <HubCalendar />
+          </Suspense>
+        </motion.div>
+      )}
+      <CalendarDialog open={isCalendarOpen && isCollapsed} onOpenChange={setCalendarOpen} />
     </div>
+  );
+}
+
+type DialogProps = { open: boolean; onOpenChange: (open: boolean) => void };
+
+function CalendarDialog(props: DialogProps) {
+  const title = useTranslate()("ulmera.hub.home.calendar");
+  return (
+    <ResponsiveDialog {...props}>
+      <ResponsiveDialogContent
+        fullscreen
+        pageTitle={title}
+        shouldFocusContent
+        className="gap-0 p-0 sm:h-[calc(var(--app-h)*0.85)] sm:max-w-6xl sm:pt-9"
+        sheetClassName="gap-0 p-0 pb-(--safe-bottom)"
+      >
+        <DialogTitle className="sr-only">{title}</DialogTitle>
+        <Suspense>
+          <HubCalendar />
+        </Suspense>
+      </ResponsiveDialogContent>
+    </ResponsiveDialog>
   );
 }

@@ -1,5 +1,5 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
-import { ArrowUp, Bell, Calendar, Check, Mail, PhoneCall } from "lucide-react";
+import { ArrowUp, Bell, Calendar, CalendarDays, Check, Mail, PhoneCall } from "lucide-react";
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
 import { formatLongEventDay } from "@/derived/events/event-texts";
 import { eventIdOf } from "@/derived/events/occurrences";
@@ -30,13 +30,15 @@ const firstRowPx = 64;
 
 type Props = {
   items: readonly AgendaItem[];
-  /** Shows the whole of today. Without it all of today's meetings stand here. */
-  onMoreToday?: () => void;
+  /** Shows the whole of today. */
+  onMoreToday: () => void;
+  /** While the calendar doesn't stand beside the panel. */
+  onOpenCalendar?: () => void;
   className?: string;
 };
 
 /** What is on now, what comes today, and who waits for an answer. */
-export function TodayPanel({ items, onMoreToday, className }: Props) {
+export function TodayPanel({ items, onMoreToday, onOpenCalendar, className }: Props) {
   const translate = useTranslate();
   const panel = useRef<HTMLDivElement>(null);
   const calls = useLiveCalls();
@@ -53,7 +55,7 @@ export function TodayPanel({ items, onMoreToday, className }: Props) {
           <TodayCallRow key={call.callId} call={call} />
         ))}
       </TodaySection>
-      <Meetings items={items} panel={panel} onMoreToday={onMoreToday} />
+      <Meetings {...{ items, panel, onMoreToday, onOpenCalendar }} />
       <Notifications />
     </div>
   );
@@ -71,11 +73,11 @@ function TodayHeader() {
   );
 }
 
-type MeetingsProps = Pick<Props, "items" | "onMoreToday"> & {
+type MeetingsProps = Pick<Props, "items" | "onMoreToday" | "onOpenCalendar"> & {
   panel: React.RefObject<HTMLDivElement | null>;
 };
 
-function Meetings({ items, panel, onMoreToday }: MeetingsProps) {
+function Meetings({ items, panel, onMoreToday, onOpenCalendar }: MeetingsProps) {
   const translate = useTranslate();
   const meetings = useDerived(() => todaysMeetings(items, minuteClock.get()), [items], isSameList);
   const firstRow = useRef<HTMLDivElement>(null);
@@ -85,7 +87,7 @@ function Meetings({ items, panel, onMoreToday }: MeetingsProps) {
   useLayoutEffect(() => {
     if (panelPx > 0) setRowPx(firstRow.current?.offsetHeight || firstRowPx);
   }, [panelPx]);
-  const shown = onMoreToday ? meetings.slice(0, meetingRowBudget(panelPx, rowPx)) : meetings;
+  const shown = meetings.slice(0, meetingRowBudget(panelPx, rowPx));
   const left = meetings.length - shown.length;
   return (
     <TodaySection
@@ -93,6 +95,14 @@ function Meetings({ items, panel, onMoreToday }: MeetingsProps) {
       icon={<Calendar />}
       count={meetings.length}
       isAlwaysShown
+      action={
+        onOpenCalendar && (
+          <Button variant="soft" size="xs" onClick={onOpenCalendar}>
+            <CalendarDays />
+            {translate("ulmera.hub.home.calendar")}
+          </Button>
+        )
+      }
     >
       {shown.map((item, at) => (
         <TodayMeetingRow
