@@ -8,10 +8,18 @@ import { useDerived, useRow } from "@/lib/store/hooks";
 import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
 import { joinRequestsOf } from "./chat-invites";
 import { DeletePage } from "./danger/DeletePage";
+import { TransferOwnershipPage } from "./danger/TransferOwnershipPage";
+import { PeerEventsPage } from "./events/PeerEventsPage";
 import { PeerGeneralPage } from "./general/PeerGeneralPage";
+import { BansPage } from "./invites/BansPage";
+import { InviteLinksPage } from "./invites/InviteLinksPage";
+import { JoinRequestsPage } from "./invites/JoinRequestsPage";
+import { PeerMembers } from "./members/PeerMembers";
 import { listPages, type PageId } from "./pages";
 import { ContentPolicySection } from "./policies/ContentPolicySection";
 import { PeerAccessPage } from "./policies/JoinPolicySection";
+import { RolesPage } from "./roles/RolesPage";
+import { ForumTopicsPage } from "./topics/ForumTopicsPage";
 
 type Props = {
   chatId: string | null;
@@ -61,6 +69,7 @@ export function PeerSettingsDialog({ chatId, open, onOpenChange }: Props) {
           key={chatId}
           id={activePage}
           chatId={chatId}
+          kind={chat?.kind}
           backToGeneral={() => setActivePage("general")}
           close={() => onOpenChange(false)}
         />
@@ -69,10 +78,16 @@ export function PeerSettingsDialog({ chatId, open, onOpenChange }: Props) {
   );
 }
 
-type PageProps = { id: PageId; chatId: string; backToGeneral: () => void; close: () => void };
+type PageProps = {
+  id: PageId;
+  chatId: string;
+  kind: ChatKind | undefined;
+  backToGeneral: () => void;
+  close: () => void;
+};
 
 /** A page stays while it is read, even when the list no longer has it. */
-function Page({ id, chatId, backToGeneral, close }: PageProps) {
+function Page({ id, chatId, kind, backToGeneral, close }: PageProps) {
   switch (id) {
     case "general":
       return <PeerGeneralPage chatId={chatId} />;
@@ -80,6 +95,22 @@ function Page({ id, chatId, backToGeneral, close }: PageProps) {
       return <ContentPolicySection chatId={chatId} />;
     case "access":
       return <PeerAccessPage chatId={chatId} />;
+    case "topics":
+      return <ForumTopicsPage chatId={chatId} />;
+    case "events":
+      return <PeerEventsPage chatId={chatId} />;
+    case "members":
+      return <PeerMembers chatId={chatId} isBroadcast={kind === ChatKind.CHANNEL} />;
+    case "roles":
+      return <RolesPage chatId={chatId} isForum={kind === ChatKind.FORUM} />;
+    case "invites":
+      return <InviteLinksPage chatId={chatId} />;
+    case "requests":
+      return <JoinRequestsPage chatId={chatId} />;
+    case "bans":
+      return <BansPage chatId={chatId} />;
+    case "transfer":
+      return <TransferOwnershipPage chatId={chatId} />;
     case "delete":
       return <DeletePage chatId={chatId} onCancel={backToGeneral} onDeleted={close} />;
   }

@@ -1,15 +1,24 @@
 // @vitest-environment happy-dom
 import { create } from "@bufbuild/protobuf";
-import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import {
+  ChatKind,
+  ChatParticipantSchema,
+  ChatPermission,
+  ChatRoleSchema,
+  JoinPolicy,
+} from "@proto/ulmera/v1/domain/chat_pb";
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { CheckHandleResponseSchema, HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
-import { uuidFromString } from "@/schema/ids";
+import { randomUuid, uuidFromString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { PeerGeneralPage } from "./general/PeerGeneralPage";
+import { dayMs, daysLeft, linkLimits } from "./invites/link-limits";
+import { MemberRolesDialog } from "./members/MemberRolesDialog";
+import { listPages } from "./pages";
 import {
   allowForwards,
   allowKind,
@@ -102,5 +111,89 @@ test("a second change of the policy builds on the first, unless that one failed"
     { forbidden: [POLL], forbidForwardsOut: true },
     { forbidden: [], forbidForwardsOut: true },
     { forbidden: [PHOTO, POLL], forbidForwardsOut: true },
+  ]);
+});
+
+const { GROUP, FORUM, TOPIC } = ChatKind;
+const { MANAGE_INVITES, MANAGE_TOPICS } = ChatPermission;
+const people = "access members roles invites";
+
+test.each([
+  ["a member of a group", GROUP, [], false, 1, `general content events ${people} bans`],
+  [
+    "who lets people in",
+    GROUP,
+    [MANAGE_INVITES],
+    false,
+    1,
+    `general content events ${people} requests bans`,
+  ],
+  [
+    "the owner of a forum",
+    FORUM,
+    [],
+    true,
+    0,
+    `general content topics events ${people} bans transfer delete`,
+  ],
+  ["who manages topics", TOPIC, [MANAGE_TOPICS], false, 0, "general content events delete"],
+  ["a reader of a topic", TOPIC, [], false, 0, "general content events"],
+] as const)("%s sees these pages", (_, kind, rights, isOwner, requestCount, pages) => {
+  const held: readonly ChatPermission[] = rights;
+  const permissions = { isOwner, can: (right: ChatPermission) => isOwner || held.includes(right) };
+  const chat = { kind, joinPolicy: JoinPolicy.OPEN };
+  const groups = listPages({ chat, permissions, requestCount });
+  expect(groups.flatMap(({ items }) => items.map(({ id }) => id)).join(" ")).toBe(pages);
+});
+
+test.each([
+  ["0", "", undefined, undefined],
+  ["many", "-1", undefined, undefined],
+  ["1.5", "0.5", 1, dayMs],
+  ["99999999999", "7", 2 ** 31 - 1, 7 * dayMs],
+])("a link limited to %s uses and %s days", (uses, days, usageLimit, expiresAtMs) => {
+  expect(linkLimits(uses, days, 0)).toEqual({ usageLimit, expiresAtMs });
+});
+
+test("the last hour of a link is still a day", () => {
+  expect([dayMs / 24, dayMs + 1, 0, -5].map((end) => daysLeft(end, 0))).toEqual([1, 2, 0, 0]);
+});
+
+test("a role that couldn't be given doesn't take back the next one", async () => {
+  const ownerUserId = uuidFromString(client.selfId);
+  const chatId = client.addChat({ kind: GROUP, ownerUserId });
+  const [guide, cook] = ["Guide", "Cook"].map((name) => ({ id: randomUuid(), name }));
+  if (!guide || !cook) throw new Error("no roles");
+  const userId = randomUuid();
+  const store = (...roleIds: string[]) =>
+    client.stores.participants.setKey(chatId, [
+      create(ChatParticipantSchema, {
+        userId: uuidFromString(userId),
+        roleIds: roleIds.map(uuidFromString),
+      }),
+    ]);
+  store();
+  const roles = [guide, cook].map(({ id, name }) =>
+    create(ChatRoleSchema, { id: uuidFromString(id), name }),
+  );
+  client.stores.chatRoles.setKey(chatId, roles);
+  render(
+    <MemberRolesDialog chatId={chatId} userId={userId} memberName="Oleg" onClose={() => {}} />,
+    { wrapper: TooltipProvider },
+  );
+  let fail = (_: Error) => {};
+  const first = new Promise<void>((_, reject) => {
+    fail = reject;
+  });
+  client.chats.assignRoles.mockReturnValueOnce(first);
+  client.chats.assignRoles.mockImplementationOnce(async () => store(guide.id, cook.id));
+  const toggle = (name: string) => screen.getByRole("switch", { name });
+  fireEvent.click(toggle("Guide"));
+  await act(async () => fireEvent.click(toggle("Cook")));
+  await act(async () => fail(new Error("line lost")));
+  expect(client.chats.assignRoles.mock.lastCall?.[2]).toEqual([guide.id, cook.id]);
+  expect(["Guide", "Cook"].map((name) => toggle(name).getAttribute("aria-checked"))).toEqual([
+    "true",
+    "true",
   ]);
 });

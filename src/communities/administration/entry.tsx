@@ -8,6 +8,8 @@ import {
   peerSettingsChatIdAtom,
 } from "@/shell/navigation/navigation-state";
 import { administerChat } from "@/shell/requests/chats";
+import { followAdministered } from "./follow-administered";
+import { AddMembersHost, takeAddMembers } from "./members/AddMembersHost";
 
 const PeerSettingsDialog = lazyDialog(
   async () => (await import("./PeerSettingsDialog")).PeerSettingsDialog,
@@ -31,6 +33,7 @@ function AdministrationMount() {
 }
 
 export const brings: Brings = {
-  mounts: [AdministrationMount],
-  offers: [() => administerChat.take(({ chatId }) => openPeerSettings(chatId))],
+  mounts: [AdministrationMount, AddMembersHost],
+  work: [followAdministered],
+  offers: [() => administerChat.take(({ chatId }) => openPeerSettings(chatId)), takeAddMembers],
 };

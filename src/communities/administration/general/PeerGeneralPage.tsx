@@ -10,6 +10,7 @@ import { Input } from "@/ui/controls/Input";
 import { Textarea } from "@/ui/controls/Textarea";
 import { AvatarPicker } from "@/ui/peer/AvatarPicker";
 import { peerColorVar } from "@/ui/peer/colours";
+import { TopicIcon } from "@/ui/peer/TopicIcon";
 import { FeatureSwitches } from "./FeatureSwitches";
 import { PeerHandleField } from "./PeerHandleField";
 import { saveGeneral } from "./save-general";
@@ -49,19 +50,26 @@ function Picture({ chatId, chat, canEdit }: GeneralProps) {
   const save = async (avatarFileId: string) => {
     if (await saveGeneral(chatId, { avatarFileId })) trackAnalytics("avatar_upload");
   };
+  const isTopic = chat?.kind === ChatKind.TOPIC;
+  const fileId = uuidToString(chat?.avatarFileId);
+  const hasTile = isTopic && !fileId;
   return (
     <div className="flex flex-col items-center gap-3 text-muted-foreground text-xs">
-      <AvatarPicker
-        client={ulmera()}
-        size="3xl"
-        shape={chat?.kind === ChatKind.TOPIC ? "rounded" : "circle"}
-        title={chat?.title ?? ""}
-        fileId={uuidToString(chat?.avatarFileId)}
-        fallbackColor={peerColorVar(chatId)}
-        disabled={!canEdit}
-        badge={canEdit}
-        onFile={save}
-      />
+      <span className="relative flex">
+        {hasTile && <TopicIcon topic={chat} size="3xl" className="absolute inset-0" />}
+        <AvatarPicker
+          client={ulmera()}
+          size="3xl"
+          shape={isTopic ? "rounded" : "circle"}
+          title={chat?.title ?? ""}
+          fileId={fileId}
+          fallbackColor={peerColorVar(chatId)}
+          disabled={!canEdit}
+          badge={canEdit}
+          onFile={save}
+          className={hasTile ? "opacity-0" : undefined}
+        />
+      </span>
       {translate(`ulmera.settings.peer.general.kind.${kindName(chat?.kind)}`)}
     </div>
   );

@@ -26,7 +26,9 @@ export function ContentPolicySection({ chatId }: { chatId: string }) {
   const { chats, timelines } = client.stores;
   const timelineId = uuidToString(useRow(chats, chatId)?.timelineId);
   const timeline = useRow(timelines, timelineId);
-  const canEdit = useChatPermissions(chatId).can(ChatPermission.MANAGE_CHAT);
+  const mayEdit = useChatPermissions(chatId).can(ChatPermission.MANAGE_CHAT);
+  // The policy is sent whole: one that isn't known yet would be lost.
+  const canEdit = mayEdit && timeline !== undefined;
   const sender = useMemo(() => {
     const stored = () => {
       const { forbidden = [], forbidForwardsOut = false } = timelines.get(timelineId ?? "") ?? {};

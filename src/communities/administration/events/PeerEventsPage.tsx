@@ -1,0 +1,131 @@
+import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
+import { Calendar, Pencil, Plus, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { ulmera } from "@/client/current-client";
+import { useChatPermissions } from "@/derived/chats/permissions";
+import { agendaItems } from "@/derived/events/agenda";
+import { formatTimeRange } from "@/derived/events/event-texts";
+import { nextOccurrenceOf } from "@/derived/events/occurrences";
+import { canManageEvents } from "@/derived/messages/capabilities";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived, useRow } from "@/lib/store/hooks";
+import { minuteClock } from "@/lib/store/minute-clock";
+import { uuidToString } from "@/schema/ids";
+import { perLanguage } from "@/text/per-language";
+import { Button } from "@/ui/controls/Button";
+import { EmptyState } from "@/ui/controls/EmptyState";
+import { IconButton } from "@/ui/controls/IconButton";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { deleteEventWithToast } from "@/widgets/events/actions";
+import { EventDialogGate } from "@/widgets/events/EventDialogGate";
+import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+
+const texts = "ulmera.events";
+const dayFormatter = perLanguage(
+  (language) => new Intl.DateTimeFormat(language, { day: "numeric", month: "long" }),
+);
+
+type Row = { readonly event: ChatEvent; readonly startMs: number };
+
+/** In the order of their first time, each with its next one. */
+function rowsOf(chatId: string): readonly Row[] {
+  return [...ulmera().stores.events.values()]
+    .filter((event) => uuidToString(event.chatId) === chatId)
+    .toSorted((a, b) => Number(a.startsAtMs - b.startsAtMs))
+    .map((event) => {
+      const id = uuidToString(event.id) ?? "";
+      const next = event.rrule && nextOccurrenceOf(agendaItems.get(), id, minuteClock.get());
+      return { event, startMs: Number(next ? next.occursAtMs : event.startsAtMs) };
+    });
+}
+
+function timeOf({ event, startMs }: Row): string {
+  const range = formatTimeRange(startMs, startMs + event.durationMin * 60_000);
+  return `${dayFormatter().format(startMs)}, ${range}`;
+}
+
+/** What the chat has planned. */
+export function PeerEventsPage({ chatId }: { chatId: string }) {
+  const translate = useTranslate();
+  const confirm = useConfirm();
+  const chat = useRow(ulmera().stores.chats, chatId);
+  const { can } = useChatPermissions(chatId);
+  const canManage = canManageEvents(chat, can);
+  const rows = useDerived(() => rowsOf(chatId), [chatId]);
+  const [isPlanning, setPlanning] = useState(false);
+  const [edited, setEdited] = useState<ChatEvent | null>(null);
+  const [isEditing, setEditing] = useState(false);
+
+  const remove = async ({ id }: ChatEvent) => {
+    const isSure = await confirm({
+      title: translate("ulmera.confirm.deleteEvent.title"),
+      description: translate("ulmera.confirm.deleteEvent.description"),
+      confirmLabel: translate("ulmera.confirm.deleteEvent.confirm"),
+    });
+    if (isSure) await deleteEventWithToast(uuidToString(id) ?? "");
+  };
+  return (
+    <SettingsBlock
+      title={translate(`${texts}.section.title`)}
+      description={translate(`${texts}.section.hint`)}
+      control={
+        canManage && (
+          <Button onClick={() => setPlanning(true)}>
+            <Plus />
+            {translate(`${texts}.newEvent`)}
+          </Button>
+        )
+      }
+    >
+      {rows.length === 0 ? (
+        <EmptyState icon={<Calendar />} title={translate(`${texts}.section.empty`)} />
+      ) : (
+        <SettingsRows>
+          {rows.map((row) => (
+            <div
+              key={uuidToString(row.event.id)}
+              className="flex min-h-14 items-center gap-1 py-2 text-sm"
+            >
+              <div className="min-w-0 flex-1">
+                <p className="truncate font-semibold">{row.event.title}</p>
+                <p className="text-muted-foreground text-xs">
+                  {timeOf(row)}
+                  {row.event.rrule && ` · ${translate(`${texts}.section.recurring`)}`}
+                </p>
+              </div>
+              {canManage && (
+                <>
+                  <IconButton
+                    icon={<Pencil />}
+                    size="sm"
+                    title={translate(`${texts}.edit`)}
+                    onClick={() => {
+                      setEdited(row.event);
+                      setEditing(true);
+                    }}
+                  />
+                  <IconButton
+                    icon={<Trash2 />}
+                    size="sm"
+                    variant="danger"
+                    title={translate(`${texts}.delete`)}
+                    onClick={() => void remove(row.event)}
+                  />
+                </>
+              )}
+            </div>
+          ))}
+        </SettingsRows>
+      )}
+      <EventDialogGate open={isPlanning} onOpenChange={setPlanning} presetChatId={chatId} />
+      {edited && (
+        <EventDialogGate
+          key={uuidToString(edited.id)}
+          open={isEditing}
+          onOpenChange={setEditing}
+          editEvent={edited}
+        />
+      )}
+    </SettingsBlock>
+  );
+}

@@ -1,0 +1,31 @@
+import type { ClientWork } from "@/client/work/client-work";
+import { communityIdOf } from "@/derived/chats/permissions";
+import { isSameList } from "@/lib/same";
+import { derived } from "@/lib/store/derived";
+import { peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";
+
+/**
+ * Roles, links and policies come with a chat that is on screen. The one being administered need not
+ * be open otherwise: a forum never is, and a link leads to the settings of any chat.
+ */
+export const followAdministered: ClientWork = ({ chats, stores }) => {
+  const wanted = derived(() => {
+    const chatId = peerSettingsChatIdAtom.get();
+    if (!chatId) return [];
+    return [...new Set([communityIdOf(stores.chats.get(chatId)) ?? chatId, chatId])];
+  }, isSameList);
+  let shown: readonly string[] = [];
+  const show = (ids: readonly string[]) => {
+    const before = shown;
+    shown = ids;
+    // What fails is tried again by the sync itself.
+    for (const id of ids) chats.show(id).catch(() => {});
+    for (const id of before) chats.hide(id).catch(() => {});
+  };
+  show(wanted.get());
+  const stop = wanted.listen(() => show(wanted.get()));
+  return () => {
+    stop();
+    show([]);
+  };
+};

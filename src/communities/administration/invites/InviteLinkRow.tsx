@@ -1,0 +1,57 @@
+import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
+import { Copy } from "lucide-react";
+import { useState } from "react";
+import { toast } from "sonner";
+import { useTranslate } from "@/i18n/i18n";
+import { inviteLink } from "@/text/share-links";
+import { Button } from "@/ui/controls/Button";
+import { IconButton } from "@/ui/controls/IconButton";
+import { copyText } from "@/ui/copy-text";
+import { daysLeft } from "./link-limits";
+
+const texts = "ulmera.settings.peer.invites";
+
+type Props = { invite: Invite; onRevoke: () => void };
+
+/** A link, how often it was used and how long it works. */
+export function InviteLinkRow({ invite, onRevoke }: Props) {
+  const translate = useTranslate();
+  const [now] = useState(Date.now);
+  if (invite.kind.case !== "chatLink") return null;
+  const { secret, usedCount, usageLimit } = invite.kind.value;
+  const link = secret ? inviteLink(secret) : null;
+  const days = daysLeft(Number(invite.expiresAtMs), now);
+  const copy = async () => {
+    if (link && (await copyText(link))) toast.success(translate(`${texts}.copied`));
+  };
+  return (
+    <div className="flex min-h-14 items-center gap-2 py-2">
+      <div className="min-w-0 flex-1">
+        <p className="truncate font-mono text-xs">{link ?? (secret ? `+${secret}` : "···")}</p>
+        <p className="text-muted-foreground text-xs">
+          {usageLimit
+            ? translate(`${texts}.usesOf`, { used: usedCount, limit: usageLimit })
+            : translate(`${texts}.uses`, { count: usedCount })}
+          {invite.expiresAtMs > 0 && " · "}
+          {invite.expiresAtMs > 0 &&
+            (days > 0 ? (
+              translate(`${texts}.expiresIn`, { days })
+            ) : (
+              <span className="text-destructive-text">{translate(`${texts}.expired`)}</span>
+            ))}
+        </p>
+      </div>
+      {secret && (
+        <IconButton
+          icon={<Copy />}
+          size="sm"
+          title={translate("ulmera.settings.peer.publicLink.copy")}
+          onClick={() => void copy()}
+        />
+      )}
+      <Button variant="ghost" className="text-destructive-text" onClick={onRevoke}>
+        {translate(`${texts}.revoke`)}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,35 @@
+import { Suspense, useState } from "react";
+import { useValue } from "@/lib/store/hooks";
+import { ValueStore } from "@/lib/store/value-store";
+import { lazyDialog } from "@/shell/lazy-part";
+import { addMembers } from "@/shell/requests/chats";
+
+const AddMembersDialog = lazyDialog(
+  async () => (await import("./AddMembersDialog")).AddMembersDialog,
+);
+
+type Detail = Parameters<typeof addMembers>[0];
+const asked = new ValueStore<Detail | null>(null);
+
+export const takeAddMembers = () => addMembers.take((detail) => asked.set(detail));
+
+/** The dialog that invites people, for whoever asks for it. */
+export function AddMembersHost() {
+  const detail = useValue(asked);
+  const [last, setLast] = useState(detail);
+  if (detail && detail !== last) setLast(detail);
+  const shown = detail ?? last;
+  if (!shown) return null;
+  return (
+    <Suspense>
+      <AddMembersDialog
+        key={shown.chatId}
+        open={detail !== null}
+        onOpenChange={(open) => open || asked.set(null)}
+        chatId={shown.chatId}
+        existingMemberIds={[...shown.memberIds]}
+        onAdded={shown.afterAdding}
+      />
+    </Suspense>
+  );
+}

@@ -1,0 +1,85 @@
+import type { ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
+import { useState } from "react";
+import { ulmera } from "@/client/current-client";
+import { useChatPermissions } from "@/derived/chats/permissions";
+import { useTranslate } from "@/i18n/i18n";
+import { useRow } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { pageLog } from "@/telemetry/page-log";
+import { Button } from "@/ui/controls/Button";
+import { SwitchRow } from "@/ui/controls/SettingRow";
+import {
+  DialogBody,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "@/ui/overlays/DialogParts";
+import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { mayGiveRole } from "../roles/may-give-role";
+import { RoleName } from "../roles/RoleName";
+import { roleIdsOf, userIdOf } from "./member-names";
+
+const texts = "ulmera.settings.peer.memberRoles";
+const idOf = ({ id }: ChatRole) => uuidToString(id) ?? "";
+
+type Props = { chatId: string; userId: string; memberName: string; onClose: () => void };
+
+/** Gives one member roles and takes them back. */
+export function MemberRolesDialog({ chatId, userId, memberName, onClose }: Props) {
+  const translate = useTranslate();
+  const client = ulmera();
+  const permissions = useChatPermissions(chatId);
+  const members = useRow(client.stores.participants, chatId);
+  const member = members?.find((one) => userIdOf(one) === userId);
+  const stored = member ? roleIdsOf(member) : [];
+  /** What was switched and isn't confirmed yet. */
+  const [running, setRunning] = useState<ReadonlyMap<string, boolean>>(new Map());
+  const has = (roleId: string) => running.get(roleId) ?? stored.includes(roleId);
+
+  const toggle = async (roleId: string, isOn: boolean) => {
+    const next = new Map(running).set(roleId, isOn);
+    setRunning(next);
+    const known = new Set([...stored, ...next.keys()]);
+    const roleIds = [...known].filter((id) => next.get(id) ?? stored.includes(id));
+    try {
+      await client.chats.assignRoles(chatId, userId, roleIds);
+    } catch (error) {
+      pageLog("web", "error", "[MemberRoles] toggle failed", { error: String(error) });
+    }
+    setRunning((current) => new Map([...current].filter(([id]) => id !== roleId)));
+  };
+  return (
+    <ResponsiveDialog open onOpenChange={onClose}>
+      <ResponsiveDialogContent className="sm:max-w-sm">
+        <DialogHeader>
+          <DialogTitle>{translate(`${texts}.title`)}</DialogTitle>
+          <DialogDescription>{memberName}</DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          {permissions.roles.length === 0 ? (
+            <p className="py-4 text-center text-muted-foreground text-sm">
+              {translate(`${texts}.empty`)}
+            </p>
+          ) : (
+            <SettingsRows>
+              {permissions.roles.map((role) => (
+                <SwitchRow
+                  key={idOf(role)}
+                  label={<RoleName role={role} />}
+                  checked={has(idOf(role))}
+                  disabled={running.has(idOf(role)) || !mayGiveRole(permissions, role)}
+                  onCheckedChange={(isOn) => void toggle(idOf(role), isOn)}
+                />
+              ))}
+            </SettingsRows>
+          )}
+        </DialogBody>
+        <DialogFooter>
+          <Button onClick={onClose}>{translate(`${texts}.done`)}</Button>
+        </DialogFooter>
+      </ResponsiveDialogContent>
+    </ResponsiveDialog>
+  );
+}

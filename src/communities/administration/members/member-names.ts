@@ -1,0 +1,33 @@
+import type { ChatParticipant } from "@proto/ulmera/v1/domain/chat_pb";
+import type { User } from "@proto/ulmera/v1/domain/user_pb";
+import { uuidToString } from "@/schema/ids";
+import { userLabel } from "@/text/names";
+import type { RecordsById } from "@/text/records";
+
+export const userIdOf = ({ userId }: ChatParticipant): string => uuidToString(userId) ?? "";
+
+export const roleIdsOf = ({ roleIds }: ChatParticipant): readonly string[] =>
+  roleIds.flatMap((id) => uuidToString(id) ?? []);
+
+/** What the chat calls a member. */
+export const memberName = ({ nickname }: ChatParticipant, user: User | undefined): string =>
+  nickname || userLabel(user);
+
+/** The person as the chat knows them: under another name they are verified all the same. */
+export const asNamedInChat = ({ nickname }: ChatParticipant, user: User | undefined) =>
+  nickname && user ? { ...user, displayName: nickname, handle: "" } : user;
+
+/** The members whose names hold what was typed. */
+export function searchMembers(
+  members: readonly ChatParticipant[],
+  users: RecordsById<User>,
+  typed: string,
+): readonly ChatParticipant[] {
+  const query = typed.trim().toLowerCase();
+  if (query === "") return members;
+  return members.filter((member) => {
+    const user = users.get(userIdOf(member));
+    const names = [userLabel(user), member.nickname, user?.handle].filter(Boolean);
+    return names.join(" ").toLowerCase().includes(query);
+  });
+}

@@ -1,0 +1,183 @@
+import { zodResolver } from "@hookform/resolvers/zod";
+import { ChatPermission, type ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
+import { AtSign, Check, Shield } from "lucide-react";
+import { useState } from "react";
+import { useForm, useWatch } from "react-hook-form";
+import { ulmera } from "@/client/current-client";
+import { PERMISSION_FLAGS } from "@/client/permission-flags";
+import { useChatPermissions } from "@/derived/chats/permissions";
+import { ROLE_COLORS, roleColor } from "@/derived/chats/roles";
+import { useTranslate } from "@/i18n/i18n";
+import { uuidToString } from "@/schema/ids";
+import { cn } from "@/ui/cn";
+import { Button } from "@/ui/controls/Button";
+import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
+import { Input } from "@/ui/controls/Input";
+import { SwitchRow } from "@/ui/controls/SettingRow";
+import { focusRing } from "@/ui/controls/styles";
+import {
+  DialogBody,
+  DialogFooter,
+  DialogForm,
+  DialogHeader,
+  DialogSubmit,
+  DialogTitle,
+} from "@/ui/overlays/DialogParts";
+import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { toastError } from "@/ui/overlays/toast-error";
+import { SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { RoleName } from "./RoleName";
+import { PERMISSION_GROUPS, ROLE_NAME_MAX, roleSchema } from "./role-draft";
+
+const texts = "ulmera.settings.peer.roles";
+
+type Props = {
+  chatId: string;
+  /** Absent for a new one. */
+  role?: ChatRole;
+  isForum: boolean;
+  canManage: boolean;
+  onClose: () => void;
+};
+
+/** Names a role, and says what it allows. */
+export function RoleEditorDialog({ chatId, role, isForum, canManage, onClose }: Props) {
+  const translate = useTranslate();
+  const { can } = useChatPermissions(chatId);
+  const form = useForm({
+    resolver: zodResolver(roleSchema),
+    mode: "onTouched",
+    defaultValues: { name: role?.name ?? "" },
+  });
+  const { errors, isSubmitting } = form.formState;
+  const typed = useWatch({ control: form.control, name: "name" }).trim();
+  const [color, setColor] = useState(role?.color ?? 0);
+  const [mentionable, setMentionable] = useState(role?.mentionable ?? false);
+  const [rights, setRights] = useState<ReadonlySet<ChatPermission>>(new Set(role?.permissions));
+
+  const toggle = (right: ChatPermission, isOn: boolean) => {
+    const others = [...rights].filter((other) => other !== right);
+    setRights(new Set(isOn ? [...others, right] : others));
+  };
+  const submit = form.handleSubmit(async ({ name }) => {
+    const roleId = uuidToString(role?.id);
+    try {
+      const fields = { roleId, name, color, mentionable, permissions: [...rights] };
+      await ulmera().chats.upsertRole(chatId, fields);
+      onClose();
+    } catch (error) {
+      toastError(`${texts}.saveFailed`, error);
+    }
+  });
+  const placeholder = translate(`${texts}.namePlaceholder`);
+  return (
+    <ResponsiveDialog open onOpenChange={onClose}>
+      <ResponsiveDialogContent
+        fullscreen
+        shouldFocusContent={role !== undefined || !matchMedia("(pointer: fine)").matches}
+        aria-describedby={undefined}
+        className="sm:max-w-[27rem]"
+      >
+        <DialogForm noValidate onSubmit={submit}>
+          <DialogHeader>
+            <DialogTitle>{translate(`${texts}.${role ? "editRole" : "createRole"}`)}</DialogTitle>
+          </DialogHeader>
+          <DialogBody className="flex flex-col gap-4">
+            <div className="flex h-12 shrink-0 items-center gap-3 rounded-xl bg-tint-rest px-4">
+              <Shield aria-hidden="true" className="size-4 shrink-0 text-muted-foreground" />
+              <RoleName role={{ name: typed || placeholder, color }} />
+              {mentionable && (
+                <AtSign aria-hidden="true" className="size-4 shrink-0 text-muted-foreground" />
+              )}
+            </div>
+            <Field invalid={errors.name !== undefined} disabled={!canManage}>
+              <FieldLabel>{translate(`${texts}.nameLabel`)}</FieldLabel>
+              <Input
+                autoComplete="off"
+                maxLength={ROLE_NAME_MAX}
+                placeholder={placeholder}
+                disabled={!canManage}
+                {...form.register("name")}
+              />
+              <FieldError>{errors.name?.message}</FieldError>
+            </Field>
+            <Field disabled={!canManage}>
+              <FieldLabel>{translate(`${texts}.colorLabel`)}</FieldLabel>
+              <Swatches chosen={color} onChoose={setColor} disabled={!canManage} />
+            </Field>
+            <SettingsRows>
+              <SwitchRow
+                label={translate(`${texts}.mentionable`)}
+                hint={translate(`${texts}.mentionableHint`)}
+                checked={mentionable}
+                disabled={!canManage}
+                onCheckedChange={setMentionable}
+              />
+            </SettingsRows>
+            <h3 className="-mb-2 font-semibold text-sm">
+              {translate(`${texts}.permissionsLabel`)}
+            </h3>
+            {PERMISSION_GROUPS.map((group) => (
+              <section key={group.id}>
+                <h4 className="mb-1.5 font-bold text-muted-foreground text-xs uppercase tracking-wider">
+                  {translate(`${texts}.group.${group.id}`)}
+                </h4>
+                <SettingsRows>
+                  {group.rights.map((right) => {
+                    const flag = PERMISSION_FLAGS[right];
+                    if (!flag || (right === ChatPermission.MANAGE_TOPICS && !isForum)) return null;
+                    return (
+                      <SwitchRow
+                        key={right}
+                        label={translate(`${texts}.perm.${flag}`)}
+                        checked={rights.has(right)}
+                        // Nobody gives or takes rights that they don't hold themselves.
+                        disabled={!canManage || !can(right)}
+                        onCheckedChange={(isOn) => toggle(right, isOn)}
+                      />
+                    );
+                  })}
+                </SettingsRows>
+              </section>
+            ))}
+          </DialogBody>
+          <DialogFooter>
+            <Button variant="ghost" disabled={isSubmitting} onClick={onClose}>
+              {translate(`${texts}.cancel`)}
+            </Button>
+            <DialogSubmit disabled={!canManage || isSubmitting} loading={isSubmitting}>
+              {translate(`${texts}.save`)}
+            </DialogSubmit>
+          </DialogFooter>
+        </DialogForm>
+      </ResponsiveDialogContent>
+    </ResponsiveDialog>
+  );
+}
+
+type SwatchesProps = { chosen: number; onChoose: (index: number) => void; disabled: boolean };
+
+const Swatches = ({ chosen, onChoose, disabled }: SwatchesProps) => (
+  <div className="grid grid-cols-8 justify-items-center gap-2">
+    {[0, ...ROLE_COLORS.map((_, place) => place + 1)].map((index) => (
+      <button
+        key={index}
+        type="button"
+        disabled={disabled}
+        aria-label={`role-color-${index}`}
+        aria-pressed={index === chosen}
+        style={{ backgroundColor: roleColor(index) }}
+        onClick={() => onChoose(index)}
+        className={cn(
+          "grid size-8 place-items-center rounded-full",
+          index === 0 ? "border-[1.5px] border-input border-dashed" : "text-overlay",
+          index === chosen &&
+            "shadow-[0_0_0_2px_hsl(var(--popover)),0_0_0_4px_hsl(var(--foreground)/0.85)]",
+          focusRing,
+        )}
+      >
+        {index === chosen && <Check aria-hidden="true" className="size-4 stroke-2" />}
+      </button>
+    ))}
+  </div>
+);

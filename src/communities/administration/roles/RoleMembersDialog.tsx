@@ -1,0 +1,109 @@
+import type { ChatParticipant, ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
+import { useState } from "react";
+import { ulmera } from "@/client/current-client";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived, useRow } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { pageLog } from "@/telemetry/page-log";
+import { userLabel } from "@/text/names";
+import { SearchInput } from "@/ui/controls/SearchInput";
+import { Switch } from "@/ui/controls/Switch";
+import { DialogBody, DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
+import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { DisplayName } from "@/ui/peer/DisplayName";
+import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { roleIdsOf, userIdOf } from "../members/member-names";
+
+const texts = "ulmera.settings.peer.roles";
+
+type Props = {
+  chatId: string;
+  role: ChatRole;
+  members: readonly ChatParticipant[];
+  onClose: () => void;
+};
+
+/** Gives one role to members and takes it back. */
+export function RoleMembersDialog({ chatId, role, members, onClose }: Props) {
+  const translate = useTranslate();
+  const client = ulmera();
+  const { users } = client.stores;
+  const [query, setQuery] = useState("");
+  const [busyIds, setBusyIds] = useState<readonly string[]>([]);
+  const roleId = uuidToString(role.id) ?? "";
+  const wanted = query.trim().toLowerCase();
+  const shown = useDerived(
+    () =>
+      members.filter((member) =>
+        userLabel(users.get(userIdOf(member)))
+          .toLowerCase()
+          .includes(wanted),
+      ),
+    [members, users, wanted],
+  );
+  const toggle = async (member: ChatParticipant, isOn: boolean) => {
+    const userId = userIdOf(member);
+    const others = roleIdsOf(member).filter((id) => id !== roleId);
+    setBusyIds((ids) => [...ids, userId]);
+    try {
+      await client.chats.assignRoles(chatId, userId, isOn ? [...others, roleId] : others);
+    } catch (error) {
+      pageLog("web", "error", "[RoleMembers] toggle failed", { error: String(error) });
+    }
+    setBusyIds((ids) => ids.filter((id) => id !== userId));
+  };
+  return (
+    <ResponsiveDialog open onOpenChange={onClose}>
+      <ResponsiveDialogContent fullscreen aria-describedby={undefined} className="sm:max-w-sm">
+        <DialogHeader>
+          <DialogTitle>{translate(`${texts}.membersTitle`, { name: role.name })}</DialogTitle>
+        </DialogHeader>
+        <SearchInput
+          value={query}
+          placeholder={translate(`${texts}.membersSearch`)}
+          aria-label={translate(`${texts}.membersSearch`)}
+          onChange={({ target }) => setQuery(target.value)}
+        />
+        <DialogBody>
+          {shown.length === 0 && (
+            <p className="py-6 text-center text-muted-foreground text-sm">
+              {translate(`${texts}.membersEmpty`)}
+            </p>
+          )}
+          {shown.map((member) => (
+            <HolderSwitch
+              key={userIdOf(member)}
+              userId={userIdOf(member)}
+              isOn={roleIdsOf(member).includes(roleId)}
+              isBusy={busyIds.includes(userIdOf(member))}
+              onChange={(isOn) => void toggle(member, isOn)}
+            />
+          ))}
+        </DialogBody>
+      </ResponsiveDialogContent>
+    </ResponsiveDialog>
+  );
+}
+
+type SwitchProps = {
+  userId: string;
+  isOn: boolean;
+  isBusy: boolean;
+  onChange: (isOn: boolean) => void;
+};
+
+function HolderSwitch({ userId, isOn, isBusy, onChange }: SwitchProps) {
+  const user = useRow(ulmera().stores.users, userId);
+  return (
+    <div className="flex h-12 items-center gap-3">
+      <UserAvatar user={user} size="sm" />
+      <DisplayName user={user} className="flex-1 font-semibold text-sm" />
+      <Switch
+        aria-label={userLabel(user)}
+        checked={isOn}
+        disabled={isBusy}
+        onCheckedChange={onChange}
+      />
+    </div>
+  );
+}

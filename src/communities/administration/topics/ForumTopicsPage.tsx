@@ -1,0 +1,74 @@
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { Trash2 } from "lucide-react";
+import { ulmera } from "@/client/current-client";
+import { useChatPermissions } from "@/derived/chats/permissions";
+import { useTranslate } from "@/i18n/i18n";
+import { isSameList } from "@/lib/same";
+import { useDerived } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
+import { openPeerSettings } from "@/shell/navigation/navigation-state";
+import { pageLog } from "@/telemetry/page-log";
+import { IconButton } from "@/ui/controls/IconButton";
+import { focusRing } from "@/ui/controls/styles";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { TopicIcon } from "@/ui/peer/TopicIcon";
+import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+
+const visibleTopicsOf = (forumId: string): readonly Chat[] =>
+  [...ulmera().stores.chats.values()].filter(
+    ({ kind, parentChatId, isHidden }) =>
+      kind === ChatKind.TOPIC && !isHidden && uuidToString(parentChatId) === forumId,
+  );
+
+/** The topics of a forum; each leads to its own settings. */
+export function ForumTopicsPage({ chatId }: { chatId: string }) {
+  const translate = useTranslate();
+  const confirm = useConfirm();
+  const canDelete = useChatPermissions(chatId).can(ChatPermission.MANAGE_TOPICS);
+  const topics = useDerived(() => visibleTopicsOf(chatId), [chatId], isSameList);
+  const remove = async ({ title }: Chat, topicId: string) => {
+    const isSure = await confirm({
+      title: translate("ulmera.confirm.deleteTopic.title"),
+      description: translate("ulmera.confirm.deleteTopic.description", { title }),
+      confirmLabel: translate("ulmera.confirm.deleteTopic.confirm"),
+    });
+    if (!isSure) return;
+    try {
+      await ulmera().chats.delete(topicId);
+    } catch (error) {
+      pageLog("web", "error", "[topics] delete failed", { err: String(error) });
+    }
+  };
+  return (
+    <SettingsBlock title={translate("ulmera.settings.peer.topics.nav")}>
+      {topics.length > 0 && (
+        <SettingsRows>
+          {topics.map((topic) => {
+            const topicId = uuidToString(topic.id) ?? "";
+            return (
+              <div key={topicId} className="flex min-h-13 items-center gap-3">
+                <TopicIcon topic={topic} size="sm" />
+                <button
+                  type="button"
+                  onClick={() => openPeerSettings(topicId)}
+                  className={`min-w-0 flex-1 truncate rounded-sm py-2 text-left font-semibold text-sm hover:underline ${focusRing}`}
+                >
+                  {topic.title}
+                </button>
+                {canDelete && (
+                  <IconButton
+                    icon={<Trash2 />}
+                    size="sm"
+                    variant="danger"
+                    title={translate("ulmera.settings.topic.nav.delete")}
+                    onClick={() => void remove(topic, topicId)}
+                  />
+                )}
+              </div>
+            );
+          })}
+        </SettingsRows>
+      )}
+    </SettingsBlock>
+  );
+}
