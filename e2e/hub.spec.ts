@@ -1,9 +1,12 @@
 import AxeBuilder from "@axe-core/playwright";
 import { type BrowserContext, expect, type Page } from "@playwright/test";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { FeedbackCategory } from "@proto/ulmera/v1/domain/feedback_pb";
 import { NewsActionKind } from "@proto/ulmera/v1/domain/news_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { FeedbackService } from "@proto/ulmera/v1/feedback/service_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { randomUuid, uuidFromString } from "../src/schema/ids";
 import { storePhoto } from "./testing/stored-file";
 import { test } from "./testing/test";
 
@@ -166,4 +169,68 @@ test("a window without a frame lists the news, and a page that failed takes a re
   await context.setOffline(false);
   await failed.getByRole("button", { name: "Report a problem" }).click();
   await expect(dialog(page, "Feedback")).toBeVisible();
+});
+
+/** Where it is noon now: "in an hour" is today there. */
+function noonZone(): string {
+  const ahead = 12 - new Date().getUTCHours();
+  return `Etc/GMT${ahead > 0 ? "-" : "+"}${Math.abs(ahead)}`;
+}
+
+test("a company finds today's meetings on its first page, beside the calendar or over it", async ({
+  browser,
+}) => {
+  await service.stop();
+  service = await startTestService({ edition: "b2b" });
+  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
+  const group = { kind: ChatKind.GROUP, title: "Studio", handle: "our_studio" };
+  const { chat } = await service.as(anna).chat.createChat(group);
+  await service.as(anna).event.upsertEvent({
+    chatId: chat?.id,
+    title: "Lamp test",
+    startsAtMs: BigInt(Date.now() + 3_600_000),
+    durationMin: 30,
+    timezone: "UTC",
+  });
+  const context = await browser.newContext({
+    timezoneId: noonZone(),
+    locale: "en-GB",
+    reducedMotion: "reduce",
+    viewport: { width: 1440, height: 900 },
+  });
+  const page = await signIn(context);
+  const home = page.getByRole("region", { name: "Home" });
+  await expect(home.getByRole("region", { name: "Meetings" })).toContainText(/Studio· in \d+ min/);
+  await home.getByRole("button", { name: "Month", exact: true }).click();
+  await home.getByRole("button", { name: /^\d\d:\d\d Lamp test$/ }).click();
+  await expect(dialog(page, "Lamp test")).toContainText("Studio");
+  await page.keyboard.press("Escape");
+
+  await page.setViewportSize({ width: 900, height: 900 });
+  await home.getByRole("button", { name: "Calendar", exact: true }).click();
+  const calendar = dialog(page, "Calendar");
+  await calendar.getByRole("button", { name: "Day", exact: true }).click();
+  await expect(calendar.getByRole("button", { name: /Lamp test/ })).toBeVisible();
+  await expectAccessible(page);
+  await calendar.getByRole("button", { name: "New meeting" }).first().click();
+  await expect(dialog(page, "New event")).toBeVisible();
+});
+
+test("the first page leads to the chat where something is new", async ({ context }) => {
+  const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+  const group = { kind: ChatKind.GROUP, title: "Studio", handle: "our_studio" };
+  const { chat } = await service.as(anna).chat.createChat(group);
+  await service.as(boris).chat.joinChat({ chatId: chat?.id });
+  await service.as(boris).timeline.sendMessage({
+    target: { to: { case: "timelineId", value: chat?.timelineId as Uuid } },
+    randomId: uuidFromString(randomUuid()),
+    text: { text: "@anna_l, the lamps are ready" },
+  });
+  const page = await signIn(context);
+  const home = page.getByRole("region", { name: "Home" });
+  await expect(home.getByRole("button", { name: "New in 1 chat" })).toBeVisible();
+  const chats = home.getByRole("region", { name: "Pick up where you left off" });
+  await chats.getByRole("button", { name: /the lamps are ready/ }).click();
+  await expect(page.getByRole("heading", { name: "Studio" })).toBeVisible();
+  await expect(home).toBeHidden();
 });
