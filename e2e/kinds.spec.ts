@@ -135,7 +135,10 @@ test("one recording plays at a time, follows from chat to chat, and falls silent
   await expect(control(second, "1.5x")).toBeVisible();
   expect(await sounding()).toEqual([1.5]);
 
-  await page.getByRole("button", { name: /^Films/ }).click();
+  await page
+    .getByRole("region", { name: "Ulmera" })
+    .getByRole("button", { name: /^Films/ })
+    .click();
   await expect(page.getByText("On Friday?").last()).toBeVisible();
   await page.getByRole("button", { name: /^Voice message/ }).click();
   await expect(messageOf(page, second)).toHaveAttribute("data-active", "");

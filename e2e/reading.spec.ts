@@ -64,7 +64,8 @@ async function openAs(browser: Browser, user: TestUser, options = wide): Promise
   return page;
 }
 
-const chatRow = (page: Page) => page.getByRole("button", { name: /^Hikes/ });
+const chatRow = (page: Page) =>
+  page.getByRole("region", { name: "Ulmera" }).getByRole("button", { name: /^Hikes/ });
 const list = (page: Page) => page.locator("[data-message-list]");
 const bubble = (page: Page, msgId: bigint) => page.locator(`[data-middle-message-id="${msgId}"]`);
 const said = (page: Page, text: string) => list(page).getByText(text);

@@ -20,7 +20,9 @@ export async function openChatAs(
   await page.getByLabel("Email", { exact: true }).fill(email);
   await page.getByLabel("Password", { exact: true }).fill(password);
   await page.keyboard.press("Enter");
-  const chat = page.getByRole("button", { name: new RegExp(`^${title}`) });
+  // The first page may lead there too.
+  const chats = page.getByRole("region", { name: "Ulmera", exact: true });
+  const chat = chats.getByRole("button", { name: new RegExp(`^${title}`) });
   // A phone may begin with the first page, which lies over the list.
   const back = page.locator("main:not([inert])").getByRole("button", { name: "Back" });
   await expect(chat.or(back).first()).toBeVisible();
