@@ -195,6 +195,33 @@ test("a role gives rights, and with those over invites all that wait", async () 
   expect(await outcomeOf(rename())).toBe("chat/permissionDenied");
 });
 
+test("whoever manages roles gives and takes no rights that they don't hold", async () => {
+  const chat = await makeCommunity(service, anna, [oleg]);
+  const chatId = chat.id;
+  const { MANAGE_ROLES, KICK, BAN } = ChatPermission;
+  const upsert = (
+    who: TestUser,
+    permissions: ChatPermission[],
+    roleId = uuidFromString(NIL_UUID),
+  ) => service.as(who).chat.upsertRole({ chatId, roleId, name: "Crew", permissions });
+  const roleOf = async (permissions: ChatPermission[]) =>
+    (await upsert(anna, permissions)).role?.id ?? uuidFromString(NIL_UUID);
+  const [steward, bouncer] = [await roleOf([MANAGE_ROLES, KICK]), await roleOf([BAN])];
+  const assign = (who: TestUser, roleIds: (typeof steward)[]) =>
+    service.as(who).chat.assignRoles({ chatId, userId: idOf(oleg.id), roleIds });
+  await assign(anna, [steward]);
+
+  const denied = "chat/permissionDenied";
+  expect(await outcomeOf(assign(oleg, [steward, bouncer]))).toBe(denied);
+  expect(await outcomeOf(upsert(oleg, [MANAGE_ROLES, KICK, BAN], steward))).toBe(denied);
+  expect(await outcomeOf(upsert(oleg, [], bouncer))).toBe(denied);
+  expect(await outcomeOf(service.as(oleg).chat.deleteRole({ chatId, roleId: bouncer }))).toBe(
+    denied,
+  );
+  // What is already in a role may stay there.
+  expect(await outcomeOf(upsert(oleg, [BAN, KICK], bouncer))).toBe("done");
+});
+
 test("a new owner holds all rights, the former one none", async () => {
   const chat = await makeCommunity(service, anna, [oleg]);
   const chatId = chat.id;

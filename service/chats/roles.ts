@@ -9,11 +9,18 @@ import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import type { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { idOf, idsOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
-import { invalid, notFound } from "../core/refusals";
+import { invalid, notFound, refuse } from "../core/refusals";
 import { nameOf } from "../core/texts";
 import type { Transaction } from "../core/transaction";
 import { notify } from "../notifications/notify";
-import { memberOf, membersWith, requireCommunity, requireOwner, requireRight } from "./access";
+import {
+  memberOf,
+  membersWith,
+  requireCommunity,
+  requireOwner,
+  requireRight,
+  rightsOf,
+} from "./access";
 import { report } from "./report";
 
 const NAME = 64;
@@ -23,6 +30,24 @@ function requireManaged(tx: Transaction, chatId: string, me: string): Chat {
   requireRight(tx, chat, me, ChatPermission.MANAGE_ROLES);
   return chat;
 }
+
+/** Nobody gives or takes rights that they don't hold themselves, be it through a role. */
+function requireHeld(
+  tx: Transaction,
+  chat: Chat,
+  me: string,
+  changed: readonly ChatPermission[],
+): void {
+  const held = rightsOf(tx, chat, me);
+  const required = changed.find((right) => !held.has(right));
+  if (required !== undefined) throw refuse("chat", "permissionDenied", { required });
+}
+
+/** What is in one of two lists only. */
+const difference = <T>(a: readonly T[], b: readonly T[]): T[] => [
+  ...a.filter((item) => !b.includes(item)),
+  ...b.filter((item) => !a.includes(item)),
+];
 
 export function requireParticipant(tx: Transaction, chat: Chat, userId: string): ChatParticipant {
   const participant = memberOf(tx, chat, userId);
@@ -56,7 +81,9 @@ export const roleMethods: Handlers<typeof ChatService> = {
     const chat = requireManaged(tx, idText(request.chatId), me);
     const chatId = idText(chat.id);
     const knownId = idText(request.roleId);
-    if (knownId && !tx.tables.roles.has(chatId, knownId)) throw notFound("role");
+    const known = knownId ? tx.tables.roles.get(chatId, knownId) : undefined;
+    if (knownId && !known) throw notFound("role");
+    requireHeld(tx, chat, me, difference(known?.permissions ?? [], request.permissions));
     if (request.color < 0) throw invalid("no such colour");
     const role = create(ChatRoleSchema, {
       id: idOf(knownId || tx.newId()),
@@ -73,9 +100,13 @@ export const roleMethods: Handlers<typeof ChatService> = {
   },
 
   deleteRole({ tx, me }, request) {
-    const chatId = idText(requireManaged(tx, idText(request.chatId), me).id);
+    const chat = requireManaged(tx, idText(request.chatId), me);
+    const chatId = idText(chat.id);
     const roleId = idText(request.roleId);
-    if (!tx.tables.roles.delete(chatId, roleId)) throw notFound("role");
+    const role = tx.tables.roles.get(chatId, roleId);
+    if (!role) throw notFound("role");
+    requireHeld(tx, chat, me, role.permissions);
+    tx.tables.roles.delete(chatId, roleId);
     for (const participant of tx.tables.participants.where("chat = ?", chatId)) {
       const roleIds = participant.roleIds.filter((id) => idText(id) !== roleId);
       if (roleIds.length < participant.roleIds.length) {
@@ -93,6 +124,9 @@ export const roleMethods: Handlers<typeof ChatService> = {
     const before = requireParticipant(tx, chat, userId);
     const roleIds = [...new Set(request.roleIds.map(idText))];
     if (!roleIds.every((id) => tx.tables.roles.has(chatId, id))) throw notFound("role");
+    const changedRoles = difference(before.roleIds.map(idText), roleIds);
+    const given = changedRoles.flatMap((id) => tx.tables.roles.get(chatId, id)?.permissions ?? []);
+    requireHeld(tx, chat, me, given);
     const participant = { ...before, roleIds: idsOf(roleIds) };
     changeRights(tx, chat, () => {
       tx.tables.participants.put(participant);
