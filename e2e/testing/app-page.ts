@@ -22,8 +22,10 @@ export async function openChatAs(
   await page.keyboard.press("Enter");
   // The first page may lead there too.
   const chats = page.getByRole("region", { name: "Ulmera", exact: true });
-  const chat = chats.getByRole("button", { name: new RegExp(`^${title}`) });
   // A phone may begin with the first page, which lies over the list.
+  const chat = chats
+    .getByRole("button", { name: new RegExp(`^${title}`) })
+    .and(page.locator(":not([inert] *)"));
   const back = page.locator("main:not([inert])").getByRole("button", { name: "Back" });
   await expect(chat.or(back).first()).toBeVisible();
   if (await back.isVisible()) await back.click();
