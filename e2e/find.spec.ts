@@ -71,7 +71,7 @@ test("two newcomers find each other, and a group that one of them makes", async 
   test.slow();
   const [hers, his] = [await openAs(browser, anna), await openAs(browser, boris)];
   await search(hers).fill("boris");
-  const found = hers.getByRole("button", { name: /^Boris Koch/ });
+  const found = column(hers).getByRole("button", { name: /^Boris Koch/ });
   await expect(found.locator("[data-slot=presence-dot][data-state=online]")).toBeVisible();
   await found.click();
   await press(hers, "Message");
