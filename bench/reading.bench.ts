@@ -1,4 +1,5 @@
 import { type Page, test } from "@playwright/test";
+import { signIn } from "../e2e/testing/app-page";
 import { startTestService } from "../service/testing";
 import { fillAccount } from "./large-account";
 import { report } from "./report";
@@ -56,9 +57,7 @@ test("reading", async ({ browser }) => {
     requestAnimationFrame(look);
   });
   await page.goto(service.url);
-  await page.getByLabel("Email", { exact: true }).fill(anna.email);
-  await page.getByLabel("Password", { exact: true }).fill(anna.password);
-  await page.keyboard.press("Enter");
+  await signIn(page, anna);
   await chatRow(page, 0).click();
   await page.locator("[data-middle-message-id]").first().waitFor();
   await page.waitForTimeout(3000);

@@ -1,4 +1,5 @@
 import { expect, test } from "@playwright/test";
+import { signIn } from "../e2e/testing/app-page";
 import { startTestService } from "../service/testing";
 import { fillAccount } from "./large-account";
 import { report } from "./report";
@@ -17,9 +18,7 @@ test("scrolling", async ({ page }) => {
   fillAccount(service, anna, { chats: CHATS, messages: 1 });
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto(service.url);
-  await page.getByLabel("Email", { exact: true }).fill(anna.email);
-  await page.getByLabel("Password", { exact: true }).fill(anna.password);
-  await page.keyboard.press("Enter");
+  await signIn(page, anna);
   const rows = page.locator("[data-left-peer-key]");
   await expect(rows.first()).toBeVisible({ timeout: 60_000 });
   // What a start does in the background is over.

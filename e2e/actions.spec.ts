@@ -1,13 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { expect, type Page } from "@playwright/test";
-import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
-import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
 import sharp from "sharp";
-import { startTestService, type TestService, type TestUser } from "../service/testing";
+import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
 import { messageOf, openChatAs, phone } from "./testing/app-page";
+import { type Content, meetInHikes, send } from "./testing/hikes";
 import { storeFile, storePhoto } from "./testing/stored-file";
 import { test } from "./testing/test";
 
@@ -17,33 +16,13 @@ let boris: TestUser;
 let timelineId: Uuid;
 
 test.beforeEach(async () => {
-  service = await startTestService();
-  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
-  boris = await service.createUser({ name: "Boris", handle: "boris_k" });
-  const { chat } = await service.as(boris).chat.createChat({
-    kind: ChatKind.GROUP,
-    title: "Hikes",
-    handle: "our_hikes",
-  });
-  timelineId = chat?.timelineId as Uuid;
-  await service.as(anna).chat.joinChat({ chatId: chat?.id });
+  ({ service, anna, boris, timelineId } = await meetInHikes());
 });
 test.afterEach(() => service.stop());
 
-type Extra = Partial<Pick<SendMessageRequest, "groupedId">> & {
-  files?: Awaited<ReturnType<typeof storeFile>>[];
-};
-
-/** Answers the message's id. */
-async function write(by: TestUser, text: string, extra: Extra = {}): Promise<bigint> {
-  const { message } = await service.as(by).timeline.sendMessage({
-    target: { to: { case: "timelineId", value: timelineId } },
-    randomId: uuidFromString(randomUuid()),
-    text: { text },
-    ...extra,
-  });
-  return message?.msgId ?? 0n;
-}
+/** Gives the message's id. */
+const write = (by: TestUser, text: string, extra: Content = {}) =>
+  send(service, by, timelineId, { text: { text }, ...extra });
 
 async function writeAlbum(by: TestUser, text: string, count: number): Promise<bigint> {
   const groupedId = uuidFromString(randomUuid());

@@ -4,6 +4,7 @@ import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString, uuidToString } from "../src/schema/ids";
+import { signIn } from "./testing/app-page";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -25,9 +26,7 @@ async function openAs(browser: Browser, user: TestUser, viewport = wide): Promis
   const context = await browser.newContext({ viewport, locale: "en-GB", reducedMotion: "reduce" });
   const page = await context.newPage();
   await page.goto(service.url);
-  await page.getByLabel("Email", { exact: true }).fill(user.email);
-  await page.getByLabel("Password", { exact: true }).fill(user.password);
-  await page.keyboard.press("Enter");
+  await signIn(page, user);
   await expect(column(page)).toBeVisible();
   return page;
 }

@@ -7,6 +7,7 @@ import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { FeedbackService } from "@proto/ulmera/v1/feedback/service_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
+import { signIn } from "./testing/app-page";
 import { storePhoto } from "./testing/stored-file";
 import { test } from "./testing/test";
 
@@ -23,12 +24,10 @@ test.afterEach(() => service.stop());
 const column = (page: Page) => page.getByRole("region", { name: "Ulmera" });
 const dialog = (page: Page, name: string) => page.getByRole("dialog", { name, exact: true });
 
-async function signIn(context: BrowserContext): Promise<Page> {
+async function open(context: BrowserContext): Promise<Page> {
   const page = await context.newPage();
   await page.goto(service.url);
-  await page.getByLabel("Email", { exact: true }).fill(anna.email);
-  await page.getByLabel("Password", { exact: true }).fill(anna.password);
-  await page.keyboard.press("Enter");
+  await signIn(page, anna);
   await expect(column(page)).toBeVisible();
   return page;
 }
@@ -57,7 +56,7 @@ test("a new post is announced, read in one tab and no longer new in the other", 
     pinned: true,
     coverFileId: cover.fileId,
   });
-  const page = await signIn(context);
+  const page = await open(context);
   const other = await context.newPage();
   await other.goto(`${service.url}#/app?newsList`);
   const feed = dialog(other, "What's new");
@@ -97,7 +96,7 @@ test("a new post is announced, read in one tab and no longer new in the other", 
 test("feedback keeps what couldn't be sent, and goes with its screenshots", async ({ context }) => {
   const action = { kind: NewsActionKind.ROUTE, target: "feedback" };
   service.publishNews({ en: { ...content("Write to us"), actionLabel: "Report" }, action });
-  const page = await signIn(context);
+  const page = await open(context);
   await page.goto(`${service.url}#/app?newsList`);
   await page.getByRole("button", { name: /^Write to us/ }).click();
   await page.getByRole("button", { name: "Report" }).click();
@@ -148,7 +147,7 @@ test("a window without a frame lists the news, and a page that failed takes a re
     };
   });
   service.publishNews({ en: content("Calls sound calmer") });
-  const page = await signIn(context);
+  const page = await open(context);
   const news = page.getByRole("button", { name: "App news" });
   await expect(news).toHaveText("1");
   await news.click();
@@ -198,7 +197,7 @@ test("a company finds today's meetings on its first page, beside the calendar or
     reducedMotion: "reduce",
     viewport: { width: 1440, height: 900 },
   });
-  const page = await signIn(context);
+  const page = await open(context);
   const home = page.getByRole("region", { name: "Home" });
   await expect(home.getByRole("region", { name: "Meetings" })).toContainText(/Studio· in \d+ min/);
   await home.getByRole("button", { name: "Month", exact: true }).click();
@@ -226,7 +225,7 @@ test("the first page leads to the chat where something is new", async ({ context
     randomId: uuidFromString(randomUuid()),
     text: { text: "@anna_l, the lamps are ready" },
   });
-  const page = await signIn(context);
+  const page = await open(context);
   const home = page.getByRole("region", { name: "Home" });
   await expect(home.getByRole("button", { name: "New in 1 chat" })).toBeVisible();
   const chats = home.getByRole("region", { name: "Pick up where you left off" });

@@ -1,12 +1,13 @@
 import { type Browser, expect, type Page } from "@playwright/test";
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
-import { type SendMessageRequest, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { refuse } from "../service/core/refusals";
 import { voice } from "../service/seed/sounds";
-import { startTestService, type TestService, type TestUser } from "../service/testing";
+import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
 import { messageOf, openChatAs } from "./testing/app-page";
+import { type Content, createGroup, meetInHikes, send } from "./testing/hikes";
 import { storeFile, storePhoto } from "./testing/stored-file";
 import { test } from "./testing/test";
 
@@ -16,40 +17,12 @@ let boris: TestUser;
 let timelineId: Uuid;
 
 test.beforeEach(async () => {
-  service = await startTestService();
-  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
-  boris = await service.createUser({ name: "Boris", handle: "boris_k" });
-  timelineId = await createChat("Hikes", "our_hikes");
+  ({ service, anna, boris, timelineId } = await meetInHikes());
 });
 test.afterEach(() => service.stop());
 
-/** A group of Boris that Anna is in. */
-async function createChat(title: string, handle: string): Promise<Uuid> {
-  const { chat } = await service.as(boris).chat.createChat({
-    kind: ChatKind.GROUP,
-    title,
-    handle,
-  });
-  await service.as(anna).chat.joinChat({ chatId: chat?.id });
-  return chat?.timelineId as Uuid;
-}
-
-type Content = Partial<Pick<SendMessageRequest, "groupedId">> & {
-  text?: { text: string };
-  files?: Awaited<ReturnType<typeof storeFile>>[];
-  poll?: object;
-  todo?: object;
-};
-
-/** Answers the message's id. */
-async function write(by: TestUser, content: Content): Promise<bigint> {
-  const { message } = await service.as(by).timeline.sendMessage({
-    target: { to: { case: "timelineId", value: timelineId } },
-    randomId: uuidFromString(randomUuid()),
-    ...content,
-  });
-  return message?.msgId ?? 0n;
-}
+/** Gives the message's id. */
+const write = (by: TestUser, content: Content) => send(service, by, timelineId, content);
 
 const open = (browser: Browser, user: TestUser) => openChatAs(browser, service, user, "Hikes");
 
@@ -101,7 +74,7 @@ test("one recording plays at a time, follows from chat to chat, and falls silent
 }) => {
   const [first, second] = [await speak(boris), await speak(boris)];
   const elsewhere = timelineId;
-  timelineId = await createChat("Films", "our_films");
+  ({ timelineId } = await createGroup(service, [boris, anna], "Films", "our_films"));
   await write(boris, { text: { text: "On Friday?" } });
   timelineId = elsewhere;
   const page = await open(browser, anna);
@@ -197,7 +170,7 @@ test("selected messages go to another chat, and stay selected while they can't",
 }) => {
   const first = await write(boris, { text: { text: "Meet at the bridge" } });
   const second = await write(boris, { text: { text: "At nine" } });
-  await createChat("Films", "our_films");
+  await createGroup(service, [boris, anna], "Films", "our_films");
   const page = await open(browser, anna);
   await page.getByTestId("chat-actions").click();
   await page.getByRole("menuitem", { name: "Select messages" }).click();

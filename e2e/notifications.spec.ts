@@ -4,6 +4,7 @@ import { type Chat, ChatKind, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
+import { signIn } from "./testing/app-page";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -60,11 +61,9 @@ class Heard {
   }
 }
 
-async function signIn(page: Page, user: TestUser): Promise<void> {
+async function open(page: Page, user: TestUser): Promise<void> {
   await page.goto(service.url);
-  await page.getByLabel("Email", { exact: true }).fill(user.email);
-  await page.getByLabel("Password", { exact: true }).fill(user.password);
-  await page.keyboard.press("Enter");
+  await signIn(page, user);
   await isThere(page);
 }
 
@@ -80,7 +79,7 @@ test("a message in three tabs is told once, where the user looks", async ({ cont
   await heard.listen(context);
   const hikes = await createGroup("Hikes");
   const first = await context.newPage();
-  await signIn(first, anna);
+  await open(first, anna);
   const [second, third] = [await context.newPage(), await context.newPage()];
   for (const page of [second, third]) {
     await page.goto(service.url);
@@ -118,7 +117,7 @@ test("after a night away nothing is told of what was read elsewhere", async ({ c
       void socket.close();
     };
   });
-  await signIn(page, anna);
+  await open(page, anna);
   isAway = true;
   cut();
   await expect(page.getByRole("status").filter({ hasText: /Reconnect in|Waiting/ })).toBeVisible();
@@ -156,7 +155,7 @@ test("a notification leads to what it names, and an invitation is answered in it
   const own = await say(hikes, "Where do we meet?", anna);
   for (let count = 0; count < 60; count++) await say(hikes, `Small talk ${count}`);
   const page = await context.newPage();
-  await signIn(page, anna);
+  await open(page, anna);
   await say(hikes, "At the station", boris, { replyToMsgId: own.message?.msgId });
   await expect.poll(() => heard.notifications.length).toBe(1);
   await page.evaluate("click()");
@@ -188,8 +187,8 @@ test("a notification leads to what it names, and an invitation is answered in it
 test("a status is seen by others soon after it was typed", async ({ browser }) => {
   await createGroup("Hikes");
   const [page, other] = [await browser.newPage(), await browser.newPage()];
-  await signIn(page, anna);
-  await signIn(other, anna);
+  await open(page, anna);
+  await open(other, anna);
   await page.getByRole("button", { name: "Status" }).click();
   await page.getByRole("textbox", { name: "Custom status" }).fill("Heads down");
   await page.getByRole("button", { name: "Custom status" }).click();

@@ -1,13 +1,12 @@
 import { type Browser, expect, type Page } from "@playwright/test";
-import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
-import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { refuse } from "../service/core/refusals";
-import { startTestService, type TestService, type TestUser } from "../service/testing";
+import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
 import { messageOf, openChatAs, phone } from "./testing/app-page";
-import { type storeFile, storePhoto } from "./testing/stored-file";
+import { type Content, meetInHikes, send } from "./testing/hikes";
+import { storePhoto } from "./testing/stored-file";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -17,33 +16,13 @@ let chatId: Uuid | undefined;
 let timelineId: Uuid;
 
 test.beforeEach(async () => {
-  service = await startTestService();
-  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
-  boris = await service.createUser({ name: "Boris", handle: "boris_k" });
-  const { chat } = await service.as(anna).chat.createChat({
-    kind: ChatKind.GROUP,
-    title: "Hikes",
-    handle: "our_hikes",
-  });
-  [chatId, timelineId] = [chat?.id, chat?.timelineId as Uuid];
-  await service.as(boris).chat.joinChat({ chatId });
+  ({ service, anna, boris, chatId, timelineId } = await meetInHikes({ owner: "anna" }));
 });
 test.afterEach(() => service.stop());
 
-type Extra = Partial<Pick<SendMessageRequest, "threadRootMsgId">> & {
-  files?: Awaited<ReturnType<typeof storeFile>>[];
-};
-
-/** Answers the message's id. */
-async function write(by: TestUser, text: string, extra: Extra = {}): Promise<bigint> {
-  const { message } = await service.as(by).timeline.sendMessage({
-    target: { to: { case: "timelineId", value: timelineId } },
-    randomId: uuidFromString(randomUuid()),
-    text: { text },
-    ...extra,
-  });
-  return message?.msgId ?? 0n;
-}
+/** Gives the message's id. */
+const write = (by: TestUser, text: string, extra: Content = {}) =>
+  send(service, by, timelineId, { text: { text }, ...extra });
 
 const open = (browser: Browser, user: TestUser, options = {}) =>
   openChatAs(browser, service, user, "Hikes", options);

@@ -3,6 +3,7 @@ import { type Browser, type BrowserContextOptions, expect, type Page } from "@pl
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { uuidToString } from "../src/schema/ids";
+import { signIn } from "./testing/app-page";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -38,12 +39,6 @@ async function openPage(browser: Browser, options: BrowserContextOptions = wide)
     reducedMotion: "reduce",
   });
   return context.newPage();
-}
-
-async function signIn(page: Page, { email, password }: TestUser): Promise<void> {
-  await page.getByLabel("Email", { exact: true }).fill(email);
-  await page.getByLabel("Password", { exact: true }).fill(password);
-  await page.keyboard.press("Enter");
 }
 
 /** A page on which Anna is signed in, at this address. */

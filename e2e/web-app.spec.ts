@@ -2,6 +2,7 @@ import { appendFileSync, cpSync, rmSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { expect, type Page } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
+import { signIn } from "./testing/app-page";
 import { test } from "./testing/test";
 
 test.use({ serviceWorkers: "allow", locale: "en" });
@@ -36,9 +37,7 @@ test("the page opens without a connection, and renews itself only while nobody l
 }) => {
   const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
   await page.goto(service.url);
-  await page.getByLabel("Email").fill(anna.email);
-  await page.getByLabel("Password", { exact: true }).fill(anna.password);
-  await page.keyboard.press("Enter");
+  await signIn(page, anna);
   await expect(page.getByText("Anna Lind")).toBeVisible();
   await whenKept(page);
 

@@ -6,30 +6,41 @@ import type { TestService, TestUser } from "../../service/testing";
 export const desktop = { viewport: { width: 1280, height: 800 } };
 export const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 
+/** From the form for signing in, in English. */
+export async function signIn(page: Page, { email, password }: TestUser): Promise<void> {
+  await page.getByLabel("Email", { exact: true }).fill(email);
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.keyboard.press("Enter");
+}
+
+/** A chat in the left column: the first page may name it too. */
+export const chatButton = (page: Page, title: string) =>
+  page
+    .getByRole("region", { name: "Ulmera" })
+    .getByRole("button", { name: new RegExp(`^${title}`) });
+
+/** Waits for a chat that can be pressed: a phone may begin with the first page, which lies over it. */
+export async function findChat(page: Page, title: string): Promise<void> {
+  const free = chatButton(page, title).and(page.locator(":not([inert] *)"));
+  const back = page.locator("main:not([inert])").getByRole("button", { name: "Back" });
+  await expect(free.or(back).first()).toBeVisible();
+  if (await back.isVisible()) await back.click();
+}
+
 /** Signs a person in and opens one of their chats. */
 export async function openChatAs(
   browser: Browser,
   service: TestService,
-  { email, password }: TestUser,
+  user: TestUser,
   title: string,
   options: BrowserContextOptions = desktop,
 ): Promise<Page> {
   const context = await browser.newContext({ locale: "en-GB", ...options });
   const page = await context.newPage();
   await page.goto(service.url);
-  await page.getByLabel("Email", { exact: true }).fill(email);
-  await page.getByLabel("Password", { exact: true }).fill(password);
-  await page.keyboard.press("Enter");
-  // The first page may lead there too.
-  const chats = page.getByRole("region", { name: "Ulmera", exact: true });
-  // A phone may begin with the first page, which lies over the list.
-  const chat = chats
-    .getByRole("button", { name: new RegExp(`^${title}`) })
-    .and(page.locator(":not([inert] *)"));
-  const back = page.locator("main:not([inert])").getByRole("button", { name: "Back" });
-  await expect(chat.or(back).first()).toBeVisible();
-  if (await back.isVisible()) await back.click();
-  await chat.click();
+  await signIn(page, user);
+  await findChat(page, title);
+  await chatButton(page, title).click();
   await expect(page.locator("[data-message-list]")).toBeVisible();
   return page;
 }

@@ -184,7 +184,8 @@ export class TabRoles {
       copy();
     });
     role.set(TabRole.Slave);
-    void ask("restoreMessages");
+    // The new master may have looked before they lay there.
+    void core.queue.stored().then(() => ask("restoreMessages"));
     for (const kind of ["reads", "draftIntents", "reactionIntents"] as const) {
       void intents[kind].handOver((key, value) => ask("takeIntent", kind, key, value), isCurrent);
     }

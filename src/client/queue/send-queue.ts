@@ -127,6 +127,11 @@ export class SendQueue {
     await this.#held.outbox.save(message.randomId, { withBlobs: true });
   }
 
+  /** Resolves when every message that is here now lies in the outbox, for other tabs to find. */
+  async stored(): Promise<void> {
+    await Promise.all([...this.pending.keys()].map((id) => this.#held.outbox.written(id)));
+  }
+
   /** The user wrote this message in this tab. */
   isWrittenHere(randomId: string): boolean {
     return this.#writtenIds.has(randomId);

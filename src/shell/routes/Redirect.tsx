@@ -22,8 +22,9 @@ export function useRedirect(to: string | null, { isTurn = false }: Options = {})
     const lead = async () => {
       while (isShown) {
         const viewTransition = isTurn && "startViewTransition" in document;
-        // Who is there already only waits to be drawn: another step would break off the turn.
-        if (location.hash !== `#${to}`) await navigate(to, { replace: true, viewTransition });
+        // Another step to the same place would break off a turn that is only slow to be drawn.
+        const isTurning = isTurn && location.hash === `#${to}`;
+        if (!isTurning) await navigate(to, { replace: true, viewTransition });
         await new Promise((resolve) => setTimeout(resolve, isTurn ? tryTurnAgainMs : tryAgainMs));
       }
     };
