@@ -5,7 +5,7 @@ import { type FormEvent, StrictMode, useEffect, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { bootClient } from "@/client/boot/boot-client";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
-import type { ClientNotice } from "@/client/work/notices";
+import type { ClientNotice } from "@/client/tasks/notices";
 import { iamClient, useSession } from "@/identity/identity";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";

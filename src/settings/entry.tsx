@@ -1,5 +1,5 @@
 import { Suspense } from "react";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyDialog } from "@/shell/lazy-part";

@@ -1,5 +1,5 @@
 import type { ComponentType } from "react";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { addAboveRoutes } from "./above-routes";
 import { addInfoTab, type InfoTab } from "./info-tabs";

@@ -1,6 +1,6 @@
 import type { UlmeraClient } from "@/client/current-client";
 import { keepTrying } from "@/client/keep-trying";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { loadPart } from "./stale-code";
 

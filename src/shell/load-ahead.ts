@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { loadWhenIdle } from "@/lib/idle";
 import { isAppReady } from "./app-ready";
 

@@ -1,6 +1,6 @@
 import { toast } from "sonner";
 import { expect, test, vi } from "vitest";
-import type { ClientNotice } from "@/client/work/notices";
+import type { ClientNotice } from "@/client/tasks/notices";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { notify } from "./notify";

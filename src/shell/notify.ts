@@ -1,6 +1,6 @@
 import { toast } from "sonner";
 import { failedReasonOf } from "@/client/errors/failed-reason";
-import type { ClientNotice, Notify } from "@/client/work/notices";
+import type { ClientNotice, Notify } from "@/client/tasks/notices";
 import { translate } from "@/i18n/i18n";
 import { showNewsToast } from "./notifications/news-toast";
 

@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { watchActivityApplications } from "@/derived/people/applications";
 import { watchDmRelations } from "@/derived/people/dm-relation-resolver";
 import { distributionMode } from "@/identity/public-config";

@@ -1,7 +1,7 @@
 import { create } from "@bufbuild/protobuf";
 import { BlockSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { closeProfilePeek, openProfilePeek } from "@/derived/people/profile-peek";
 import { uuidFromString } from "@/schema/ids";

@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { profilePeekUserId } from "@/derived/people/profile-peek";
 import { uuidToString } from "@/schema/ids";
 import { userPeek } from "@/shell/navigation/peeks";

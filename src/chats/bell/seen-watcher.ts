@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { uuidToString } from "@/schema/ids";
 import { notificationsPanelOpen, setNotificationsPanelOpen } from "@/shell/notifications/panel";
 

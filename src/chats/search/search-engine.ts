@@ -2,7 +2,7 @@ import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import type { SearchChatsResponse_Hit } from "@proto/ulmera/v1/rpc/chat_pb";
 import type { UlmeraClient } from "@/client/current-client";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { setDmRelation } from "@/derived/people/dm-relations";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";

@@ -20,7 +20,7 @@ import { openOfflineCache } from "../cache/open-offline-cache";
 import { cacheLayout } from "../cache/persisted-world";
 import { Browser, TestTab } from "../sync/testing/test-tab";
 import { FakeLocks } from "../tabs/testing/fake-locks";
-import type { ClientNotice } from "../work/notices";
+import type { ClientNotice } from "../tasks/notices";
 import { World } from "../world/world";
 import { NewsZone } from "../zones/news-zone";
 import { createHeadlessClient, type HeadlessClient } from "./headless-client";

@@ -13,9 +13,9 @@ import { TabRoles } from "../master/tab-roles";
 import { WorkOnScreen } from "../master/work-on-screen";
 import { createMasterCall, proxyZones } from "../master/zone-proxy";
 import { watchPage } from "../sync/page-liveness";
-import { announceNews } from "../work/news-notices";
-import type { Notify } from "../work/notices";
-import { announceRefusals } from "../work/refusals";
+import { announceNews } from "../tasks/news-notices";
+import type { Notify } from "../tasks/notices";
+import { announceRefusals } from "../tasks/refusals";
 
 export type ClientOptions = CoreOptions & {
   auth: CoreOptions["auth"] & {

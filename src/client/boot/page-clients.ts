@@ -11,7 +11,7 @@ import { CursorStorage } from "../cache/cursor-storage";
 import { idbKvStore } from "../cache/idb-kv-store";
 import { cacheKeyProvider } from "../cache/key-providers";
 import { ephemeralListeners } from "../current-client";
-import type { Notify } from "../work/notices";
+import type { Notify } from "../tasks/notices";
 import type { AuthAdapter } from "./auth-adapter";
 import { createHeadlessClient, type HeadlessClient } from "./headless-client";
 import { resolveWsUrl } from "./ws-url";

@@ -2,7 +2,7 @@ import type { IamClient } from "@/identity/iam-client";
 import { doublingDelay } from "@/lib/back-off";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import type { AuthLostReason } from "@/wire/interceptors/auth";
-import type { Notify } from "../work/notices";
+import type { Notify } from "../tasks/notices";
 import type { AuthAdapter } from "./auth-adapter";
 import { watchOwnSignOuts } from "./own-sign-outs";
 

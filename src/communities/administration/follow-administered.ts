@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { communityIdOf } from "@/derived/chats/permissions";
 import { isSameList } from "@/lib/same";
 import { derived } from "@/lib/store/derived";

@@ -1,5 +1,5 @@
 import { Calendar } from "lucide-react";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { startAgendaSync } from "@/derived/events/agenda";
 import { resetCalendarView } from "@/derived/events/calendar-view";
 import { ensureChatEvents, forgetChatEvents } from "@/derived/events/chat-events";

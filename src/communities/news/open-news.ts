@@ -1,6 +1,6 @@
 import { ulmeraOrNull } from "@/client/current-client";
 import { keepTrying } from "@/client/keep-trying";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { ValueStore } from "@/lib/store/value-store";
 
 /** The post in the dialog. */

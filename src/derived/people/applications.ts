@@ -1,7 +1,7 @@
 import type { Application } from "@proto/ulmera/v1/domain/activity_pb";
 import type { Presence } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { ulmeraOrNull } from "@/client/current-client";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { TableStore } from "@/lib/store/table-store";
 import { uuidToString } from "@/schema/ids";
 

@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { uuidToString } from "@/schema/ids";
 import { dmRelations, setDmRelation } from "./dm-relations";
 import { closeProfilePeek, profilePeekUserId } from "./profile-peek";

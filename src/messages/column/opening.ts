@@ -1,5 +1,5 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { holdsMessage, type TimelineWindow } from "@/client/world/timeline-window";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { ensureParticipantsLoaded } from "@/derived/chats/participants";

@@ -1,5 +1,5 @@
 import type { UlmeraClient } from "@/client/current-client";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { pinnedByTimeline } from "@/derived/messages/pinned";
 import { shownTimelineId } from "./opening";
 

@@ -1,5 +1,5 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { ensureParticipantsLoaded } from "@/derived/chats/participants";
 import { sharedContentStore } from "@/derived/messages/shared-content";

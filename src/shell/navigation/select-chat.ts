@@ -1,5 +1,5 @@
 import { ulmeraOrNull } from "@/client/current-client";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { changeNavigation, navigationState } from "./navigation-state";
 import { fitsBesideChat } from "./panel-room";
 import { closeUserPeek } from "./peeks";

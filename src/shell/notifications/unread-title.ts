@@ -1,4 +1,4 @@
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 
 const waitMs = 400;
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { clientAtom } from "@/client/current-client";
-import type { ClientWork } from "@/client/work/client-work";
+import type { ClientWork } from "@/client/tasks/client-work";
 import { iamClient } from "@/identity/identity";
 import { distributionMode, releaseCycle } from "@/identity/public-config";
 import { appConfig } from "@/lib/app-config";
