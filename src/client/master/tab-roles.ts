@@ -185,7 +185,7 @@ export class TabRoles {
     });
     role.set(TabRole.Slave);
     // The new master may have looked before they lay there.
-    void core.queue.stored().then(() => ask("restoreMessages"));
+    void core.queue.stored().then(() => void ask("restoreMessages"));
     for (const kind of ["reads", "draftIntents", "reactionIntents"] as const) {
       void intents[kind].handOver((key, value) => ask("takeIntent", kind, key, value), isCurrent);
     }
