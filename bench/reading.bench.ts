@@ -18,7 +18,9 @@ declare global {
 }
 
 const chatRow = (page: Page, index: number) =>
-  page.getByRole("button", { name: new RegExp(`^\\w*Group ${index}`) });
+  page
+    .getByRole("region", { name: "Ulmera" })
+    .getByRole("button", { name: new RegExp(`^\\w*Group ${index}`) });
 
 /** Scrolls as a wheel does, and gives the times between frames. */
 async function scroll(page: Page, distance: number, speed: number): Promise<number[]> {
