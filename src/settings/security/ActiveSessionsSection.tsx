@@ -9,14 +9,7 @@ import { formatDateTime } from "@/text/dates";
 import { Button } from "@/ui/controls/Button";
 import { IconTile } from "@/ui/controls/IconTile";
 import { BrandIcon } from "./BrandIcon";
-import {
-  ErrorLine,
-  QuietLine,
-  SecurityList,
-  SecurityRow,
-  SecuritySection,
-  Tag,
-} from "./SecuritySection";
+import { ErrorLine, SecurityRow, SecurityRows, SecuritySection, Tag } from "./SecuritySection";
 import { useList } from "./use-list";
 import { browserIconFromUserAgent, deviceIconFromUserAgent } from "./user-agents";
 
@@ -49,20 +42,20 @@ export function ActiveSessionsSection() {
         )
       }
     >
-      {!rows && !listError && <QuietLine>{translate(`${texts}loading`)}</QuietLine>}
-      {rows?.length === 0 && <QuietLine>{translate(`${texts}noSessions`)}</QuietLine>}
-      {rows && rows.length > 0 && (
-        <SecurityList>
-          {rows.map((session) => (
-            <Session
-              key={session.id}
-              session={session}
-              isBusy={busy}
-              onEnd={() => void endOne(session)}
-            />
-          ))}
-        </SecurityList>
-      )}
+      <SecurityRows
+        rows={rows}
+        missing={listError ? "" : translate(`${texts}loading`)}
+        empty={translate(`${texts}noSessions`)}
+      >
+        {(session) => (
+          <Session
+            key={session.id}
+            session={session}
+            isBusy={busy}
+            onEnd={() => void endOne(session)}
+          />
+        )}
+      </SecurityRows>
       <ErrorLine text={error || (listError ? identityErrorText(listError) : "")} />
     </SecuritySection>
   );

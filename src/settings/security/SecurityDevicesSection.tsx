@@ -6,14 +6,7 @@ import { useBusyRunner } from "@/identity/use-busy-runner";
 import { formatDateTime } from "@/text/dates";
 import { Button } from "@/ui/controls/Button";
 import { IconTile } from "@/ui/controls/IconTile";
-import {
-  ErrorLine,
-  QuietLine,
-  SecurityList,
-  SecurityRow,
-  SecuritySection,
-  Tag,
-} from "./SecuritySection";
+import { ErrorLine, SecurityRow, SecurityRows, SecuritySection, Tag } from "./SecuritySection";
 import { whyUnavailable } from "./unavailable";
 import { useList } from "./use-list";
 import { useOpenSecurityFlow } from "./use-open-security-flow";
@@ -40,25 +33,21 @@ export function SecurityDevicesSection() {
       title={translate(`${texts}title`)}
       description={translate(`${texts}description`)}
     >
-      {!rows && (
-        <QuietLine>
-          {listError ? whyUnavailable("devices", listError) : translate(`${texts}loading`)}
-        </QuietLine>
-      )}
-      {rows?.length === 0 && <QuietLine>{translate(`${texts}empty`)}</QuietLine>}
-      {rows && rows.length > 0 && (
-        <SecurityList>
-          {rows.map((device) => (
-            <Device
-              key={device.id}
-              device={device}
-              isBusy={busy}
-              onTrust={() => void trust(device)}
-              onUpdate={(action) => void update(device, action)}
-            />
-          ))}
-        </SecurityList>
-      )}
+      <SecurityRows
+        rows={rows}
+        missing={listError ? whyUnavailable("devices", listError) : translate(`${texts}loading`)}
+        empty={translate(`${texts}empty`)}
+      >
+        {(device) => (
+          <Device
+            key={device.id}
+            device={device}
+            isBusy={busy}
+            onTrust={() => void trust(device)}
+            onUpdate={(action) => void update(device, action)}
+          />
+        )}
+      </SecurityRows>
       <ErrorLine text={error} />
     </SecuritySection>
   );

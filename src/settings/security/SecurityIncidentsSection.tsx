@@ -6,13 +6,7 @@ import { useBusyRunner } from "@/identity/use-busy-runner";
 import { formatDateTime } from "@/text/dates";
 import { Button } from "@/ui/controls/Button";
 import { IconTile } from "@/ui/controls/IconTile";
-import {
-  ErrorLine,
-  QuietLine,
-  SecurityList,
-  SecurityRow,
-  SecuritySection,
-} from "./SecuritySection";
+import { ErrorLine, SecurityRow, SecurityRows, SecuritySection } from "./SecuritySection";
 import { whyUnavailable } from "./unavailable";
 import { useList } from "./use-list";
 import { useOpenSecurityFlow } from "./use-open-security-flow";
@@ -38,40 +32,36 @@ export function SecurityIncidentsSection() {
       title={translate(`${texts}title`)}
       description={translate(`${texts}description`)}
     >
-      {!rows && (
-        <QuietLine>
-          {listError ? whyUnavailable("incidents", listError) : translate(`${texts}loading`)}
-        </QuietLine>
-      )}
-      {rows?.length === 0 && <QuietLine>{translate(`${texts}empty`)}</QuietLine>}
-      {rows && rows.length > 0 && (
-        <SecurityList>
-          {rows.map((incident) => (
-            <SecurityRow
-              key={incident.id}
-              icon={<IconTile size="md" icon={<ShieldAlert />} />}
-              name={incident.reasons.join(", ")}
-              lines={
-                <p>
-                  {formatDateTime(Date.parse(incident.created_at))} · {stateText(incident.status)}
-                </p>
-              }
-              actions={
-                incident.status !== "resolved" && (
-                  <Button
-                    variant="outline"
-                    size="sm"
-                    disabled={busy}
-                    onClick={() => void review(incident)}
-                  >
-                    {translate(`${texts}review`)}
-                  </Button>
-                )
-              }
-            />
-          ))}
-        </SecurityList>
-      )}
+      <SecurityRows
+        rows={rows}
+        missing={listError ? whyUnavailable("incidents", listError) : translate(`${texts}loading`)}
+        empty={translate(`${texts}empty`)}
+      >
+        {(incident) => (
+          <SecurityRow
+            key={incident.id}
+            icon={<IconTile size="md" icon={<ShieldAlert />} />}
+            name={incident.reasons.join(", ")}
+            lines={
+              <p>
+                {formatDateTime(Date.parse(incident.created_at))} · {stateText(incident.status)}
+              </p>
+            }
+            actions={
+              incident.status !== "resolved" && (
+                <Button
+                  variant="outline"
+                  size="sm"
+                  disabled={busy}
+                  onClick={() => void review(incident)}
+                >
+                  {translate(`${texts}review`)}
+                </Button>
+              )
+            }
+          />
+        )}
+      </SecurityRows>
       <ErrorLine text={error} />
     </SecuritySection>
   );

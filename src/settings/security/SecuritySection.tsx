@@ -18,12 +18,25 @@ export const SecuritySection = ({ action, ...block }: SectionProps) => (
   </div>
 );
 
-/** Sessions, devices or events under one another. */
-export const SecurityList = ({ children }: { children: ReactNode }) => (
-  <SettingsPanel>
-    <ul className="divide-y divide-border">{children}</ul>
-  </SettingsPanel>
-);
+type RowsProps<Row> = {
+  /** None while the list is on its way or can't be had. */
+  rows: readonly Row[] | undefined;
+  /** What is said then; nothing for an empty text. */
+  missing: string;
+  empty: string;
+  children: (row: Row) => ReactNode;
+};
+
+/** Sessions, devices or events under one another, or a line that says why there are none. */
+export function SecurityRows<Row>({ rows, missing, empty, children }: RowsProps<Row>) {
+  if (!rows) return missing && <QuietLine>{missing}</QuietLine>;
+  if (rows.length === 0) return <QuietLine>{empty}</QuietLine>;
+  return (
+    <SettingsPanel>
+      <ul className="divide-y divide-border">{rows.map(children)}</ul>
+    </SettingsPanel>
+  );
+}
 
 type RowProps = {
   icon: ReactNode;
@@ -67,7 +80,7 @@ export const Tag = ({ tone, children }: { tone: keyof typeof tones; children: Re
   </Badge>
 );
 
-/** Stands for a list that is on its way, empty, or can't be had. */
+/** Stands where there is nothing to show. */
 export const QuietLine = ({ children }: { children: ReactNode }) => (
   <p className="text-muted-foreground text-sm">{children}</p>
 );
