@@ -177,8 +177,11 @@ test("a page whose build was replaced reloads once, and never without a connecti
   await settings.click();
   await expect(failure).toBeVisible();
   await page.unroute(part);
-  await settings.click();
-  await expect(page.getByRole("dialog", { name: "Settings" })).toBeVisible();
+  // A try that still fails takes the dialog away with it: whoever pressed meanwhile presses again.
+  await expect(async () => {
+    await settings.click();
+    await expect(page.getByRole("dialog", { name: "Settings" })).toBeVisible({ timeout: 3000 });
+  }).toPass();
   expect(loads).toBe(1);
 });
 
