@@ -63,7 +63,7 @@ function NewsButton() {
     >
       <Newspaper className="size-4 max-sm:size-5" />
       <span className="max-sm:hidden">{translate("ulmera.app.news.title")}</span>
-      <CountBadge count={unread} className="max-sm:absolute max-sm:top-0.5 max-sm:right-0.5" />
+      <CountBadge count={unread} className="max-sm:-top-0.5 max-sm:-right-0.5 max-sm:absolute" />
     </Button>
   );
 }

@@ -11,18 +11,16 @@ import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { selectChat } from "@/shell/navigation/select-chat";
-import { showCall, startCall } from "@/shell/requests/calls";
+import { startCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { focusRing } from "@/ui/controls/styles";
-import { AvatarStack } from "@/ui/peer/AvatarStack";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
-import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { VerifiedBadge } from "@/ui/peer/VerifiedBadge";
+import { ChatCallStrip } from "@/widgets/calls/ChatCallStrip";
 import { LiveDot } from "@/widgets/events/LiveDot";
 import { HeaderStripRow } from "@/widgets/header-strip/HeaderStripRow";
-import { CallButton } from "./CallButton";
 import { areSameRecords } from "./live-calls";
 import { meetingTime } from "./meeting-time";
 import { type StripRow, stripRows } from "./strip-rows";
@@ -172,49 +170,16 @@ function NextRow({ row: { chatId, item, hasChat } }: RowOf<"next">) {
   );
 }
 
-const shownPeople = 3;
-
 function CallRow({ row }: RowOf<"call">) {
   const { chatId, roster, eventTitle, hasChatTitle, isJoined } = row;
   const translate = useTranslate();
   const { chat, title } = useChatAndTitle(chatId);
-  const { users } = ulmera().stores;
-  const show = useTaken(showCall);
-  const ids = roster.flatMap(({ userId }) => uuidToString(userId) ?? []);
-  const people = useDerived(
-    () => ids.slice(0, shownPeople).map((id) => users.get(id)),
-    [ids.join(), users],
-    (a, b) => a.length === b.length && a.every((user, at) => user === b[at]),
-  );
   const name = eventTitle ?? translate("ulmera.middle.header.activeCall");
   return (
-    <HeaderStripRow
-      size="interactive"
-      icon={
-        people.length > 0 && (
-          <AvatarStack more={ids.length - people.length}>
-            {people.map((user, at) => (
-              <UserAvatar key={ids[at]} user={user} size="xs" />
-            ))}
-          </AvatarStack>
-        )
-      }
-      content={
-        <button
-          type="button"
-          onClick={() => (isJoined && show ? show({ chatId }) : selectChat(chatId))}
-          className={cn("min-w-0 flex-1 rounded-sm text-left", focusRing)}
-        >
-          <span className="block truncate font-semibold text-sm leading-4.5">
-            {hasChatTitle ? `${name} · ${title}` : name}
-            {hasChatTitle && <ChatMark chat={chat} />}
-          </span>
-          <span className="block truncate text-muted-foreground text-xs">
-            {translate("ulmera.middle.header.inCall", { count: roster.length })}
-          </span>
-        </button>
-      }
-      controls={<CallButton chatId={chatId} isJoined={isJoined} isMain />}
+    <ChatCallStrip
+      {...{ chatId, roster, isJoined }}
+      title={hasChatTitle ? `${name} · ${title}` : name}
+      isVerifiedChat={hasChatTitle && chat?.verified}
     />
   );
 }

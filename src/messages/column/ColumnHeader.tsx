@@ -1,6 +1,8 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ReactNode } from "react";
 import { ulmera } from "@/client/current-client";
+import { useChatCall } from "@/derived/calls/chat-call";
+import { liveEventByChatStore } from "@/derived/events/live-events";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
 import { openProfilePeek } from "@/derived/people/profile-peek";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
@@ -11,17 +13,15 @@ import { selectChat } from "@/shell/navigation/select-chat";
 import { searchChat } from "@/shell/requests/chats";
 import { useTaken } from "@/shell/requests/request";
 import type { ChatColumnFeatures } from "@/shell/slots/chat-column";
-import {
-  chatCallButtonSlot,
-  chatCallStripSlot,
-  chatEventBannerSlot,
-} from "@/shell/slots/chat-header";
+import { chatCallButtonSlot, chatEventBannerSlot } from "@/shell/slots/chat-header";
 import { rightPanelSlot } from "@/shell/slots/right-panel";
 import { Slot } from "@/shell/slots/slot";
 import { chatTitle, dmPeerId } from "@/text/chat-names";
 import { activeCustomStatus } from "@/text/presence";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { NowPlayingStrip } from "@/widgets/audio-player/NowPlayingStrip";
+import { ChatCallStrip } from "@/widgets/calls/ChatCallStrip";
+import { SlidingStrip } from "@/widgets/header-strip/SlidingStrip";
 import { ChatHeader } from "./ChatHeader";
 import { useSubtitle } from "./subtitle";
 import { useHeaderMenu } from "./use-header-menu";
@@ -80,10 +80,27 @@ export function ColumnHeader({ chat, target, features, isPeek, selectionBar, ...
       strips={
         <>
           <Slot of={chatEventBannerSlot} chat={chat} />
-          {features.callControls && <Slot of={chatCallStripSlot} chat={chat} />}
+          {features.callControls && <RunningCall chat={chat} chatId={chatId} />}
           {features.audioPlayer && <NowPlayingStrip />}
         </>
       }
     />
+  );
+}
+
+function RunningCall({ chat, chatId }: { chat: Chat; chatId: string }) {
+  const call = useChatCall(chat);
+  const title = useDerived(() => liveEventByChatStore.get().get(chatId)?.title, [chatId]);
+  return (
+    <SlidingStrip>
+      {call && (
+        <ChatCallStrip
+          chatId={chatId}
+          roster={call.roster}
+          isJoined={call.isJoined}
+          title={title}
+        />
+      )}
+    </SlidingStrip>
   );
 }

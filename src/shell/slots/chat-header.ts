@@ -5,7 +5,5 @@ type Props = { readonly chat: Chat };
 
 /** The next event of the chat, and one that runs, as a strip under its header. */
 export const chatEventBannerSlot = new SlotPlace<Props>();
-/** The running call of the chat, as a strip under its header. */
-export const chatCallStripSlot = new SlotPlace<Props>();
 /** Begins a call, among the header's buttons. */
 export const chatCallButtonSlot = new SlotPlace<Props>();

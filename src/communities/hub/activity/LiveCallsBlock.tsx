@@ -12,9 +12,9 @@ import { AVATAR_SIZE_CLASSES } from "@/ui/controls/size-scale";
 import { focusRing } from "@/ui/controls/styles";
 import { avatarSizes } from "@/ui/peer/avatar-sizes";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { CallButton } from "../CallButton";
+import { CallButton } from "@/widgets/calls/CallButton";
 import { type LiveCall, useLiveCalls } from "../live-calls";
-import { useSize } from "../use-size";
+import { type Size, useSize } from "../use-size";
 import { HubBlockCard } from "./HubBlockCard";
 
 /** The calls that people of the user's chats are in. */
@@ -50,7 +50,7 @@ function CallTile({ call: { chatId, title, roster, isJoined } }: { call: LiveCal
     showChatList();
   };
   return (
-    <div className="relative flex aspect-square min-w-0 flex-col items-center rounded-xl bg-tint-hover p-2.5 pt-3 text-center text-sm [--on:hsl(var(--muted))]">
+    <div className="relative flex aspect-square min-h-0 min-w-0 flex-col items-center rounded-xl bg-tint-hover p-2.5 pt-3 text-center text-sm [--on:hsl(var(--muted))]">
       <button
         type="button"
         aria-label={title}
@@ -70,7 +70,7 @@ function CallTile({ call: { chatId, title, roster, isJoined } }: { call: LiveCal
           {translate("ulmera.hub.activity.streaming", { name: displayName(streamingUser) })}
         </span>
       )}
-      <CallButton chatId={chatId} isJoined={isJoined} className="relative mt-auto w-full" />
+      <CallButton chatId={chatId} isJoined={isJoined} className="relative mt-2 w-full" />
     </div>
   );
 }
@@ -84,19 +84,21 @@ const pictureSizes = [
 ] as const;
 const overlapPx = 12;
 
-export function pictureSizeFor(width: number, count: number): "xl" | "lg" | "md" | "sm" {
-  const fits = pictureSizes.find(({ px }) => count * px - (count - 1) * overlapPx <= width);
-  return width > 0 && fits ? fits.size : "md";
+function pictureSizeFor({ width, height }: Size, count: number): "xl" | "lg" | "md" | "sm" {
+  const fits = pictureSizes.find(
+    ({ px }) => px <= height && count * px - (count - 1) * overlapPx <= width,
+  );
+  return fits?.size ?? "md";
 }
 
 function CallPeople({ ids, extra }: { ids: readonly string[]; extra: number }) {
   const box = useRef<HTMLDivElement>(null);
-  const width = useSize(box)?.width ?? 0;
-  const size = pictureSizeFor(width, ids.length + (extra > 0 ? 1 : 0));
+  const room = useSize(box);
+  const size = room ? pictureSizeFor(room, ids.length + (extra > 0 ? 1 : 0)) : "md";
   return (
     <div
       ref={box}
-      className="pointer-events-none relative flex w-full justify-center *:pointer-events-auto *:rounded-full *:shadow-[0_0_0_2px_var(--on)] [&>*+*]:-ml-3"
+      className="pointer-events-none relative flex min-h-0 w-full flex-1 items-center justify-center *:pointer-events-auto *:rounded-full *:shadow-[0_0_0_2px_var(--on)] [&>*+*]:-ml-3"
     >
       {ids.map((id) => (
         <Person key={id} id={id} size={size} />

@@ -1,0 +1,35 @@
+import { ValueStore } from "@/lib/store/value-store";
+import { uiSounds } from "@/shell/ui-sounds";
+
+/** The first states of a room that has just connected are no changes: nobody wants to hear them. */
+const quietMs = 1000;
+const cueVolume = 0.2;
+
+/** Whether the microphone of the running call is off. Keeps its last value after the call. */
+export const stripMicMuted = new ValueStore(false);
+
+let toggle: (() => void) | null = null;
+let hasCues = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** The room of the call tells how to switch its microphone; null when it closes. */
+export function registerMicToggle(newToggle: (() => void) | null): void {
+  toggle = newToggle;
+  hasCues = false;
+  clearTimeout(timer);
+  if (!toggle) return;
+  timer = setTimeout(() => {
+    hasCues = true;
+  }, quietMs);
+}
+
+/** Does nothing while no room is connected. */
+export const toggleStripMic = (): void => toggle?.();
+
+/** The room reports its microphone; a change can be heard, whoever made it. */
+export function setStripMicEnabled(isMuted: boolean): void {
+  if (hasCues && isMuted !== stripMicMuted.get()) {
+    uiSounds[isMuted ? "micOff" : "micOn"].play(cueVolume);
+  }
+  stripMicMuted.set(isMuted);
+}
