@@ -1,5 +1,6 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { motion } from "motion/react";
+import { useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { formatClockTime } from "@/derived/events/event-texts";
 import { isOccurrenceLive, occurrenceOf } from "@/derived/events/occurrences";
@@ -40,6 +41,7 @@ export function CalendarEventChip({ entry, order, onOpen }: ChipProps) {
     () => isOccurrenceLive(item, minuteClock.get(), callParticipants),
     [item, callParticipants],
   );
+  const [isThere, setThere] = useState(false);
   const { startMs, endMs } = occurrenceOf(item);
   const hasTwoLines = heightPx >= twoLinesPx;
   const titleLines = Math.max(1, Math.floor((heightPx - 24) / 15));
@@ -49,8 +51,15 @@ export function CalendarEventChip({ entry, order, onOpen }: ChipProps) {
       onClick={() => onOpen(item)}
       initial={{ opacity: 0, scale: 0.94 }}
       animate={{ opacity: endMs < now && !isLive ? 0.45 : 1, scale: 1 }}
+      exit={{ opacity: 0, transition: { duration: 0.15 } }}
       whileTap={{ scale: 0.97 }}
-      transition={{ duration: 0.22, ease: [0.2, 0, 0, 1], delay: Math.min(order, 8) * 0.03 }}
+      // Only its coming waits for those before it.
+      transition={{
+        duration: 0.22,
+        ease: [0.2, 0, 0, 1],
+        delay: isThere ? 0 : Math.min(order, 8) * 0.03,
+      }}
+      onAnimationComplete={() => setThere(true)}
       style={{ ...colourOf(item), ...lanePlace(entry), top: topPx, height: heightPx - 2 }}
       className={cn(
         "@container absolute flex flex-col rounded-sm px-1.25 text-2xs leading-[0.9375rem]",

@@ -1,3 +1,4 @@
+import { AnimatePresence } from "motion/react";
 import { useLayoutEffect, useRef } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
@@ -92,8 +93,9 @@ export function CalendarTimeGrid(props: Props) {
             </div>
           ))}
         </div>
-        <div className="relative min-w-0 flex-1 overflow-hidden" style={{ height: dayPx }}>
-          <Slide {...slide} className="absolute inset-0">
+        {/* The dot of the line of now stands out of the first day. */}
+        <div className="relative -ml-1 min-w-0 flex-1 overflow-hidden" style={{ height: dayPx }}>
+          <Slide {...slide} className="absolute inset-0 left-1">
             <div className="grid h-full" style={columns}>
               {days.map((day) => (
                 <DayColumn key={day.startMs} day={day} {...props} />
@@ -156,9 +158,16 @@ function DayColumn({
         />
       )}
       {isToday && <NowLine dayStartMs={startMs} />}
-      {positioned.map((entry, order) => (
-        <CalendarEventChip key={itemKey(entry.item)} entry={entry} order={order} onOpen={onOpen} />
-      ))}
+      <AnimatePresence>
+        {positioned.map((entry, order) => (
+          <CalendarEventChip
+            key={itemKey(entry.item)}
+            entry={entry}
+            order={order}
+            onOpen={onOpen}
+          />
+        ))}
+      </AnimatePresence>
       {overflows.map((entry) => (
         <button
           key={entry.topPx}

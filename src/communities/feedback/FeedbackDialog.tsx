@@ -130,7 +130,8 @@ function FeedbackForm({ opening }: { opening: number }) {
                 value: name,
                 label: translate(`${texts}.categories.${name}`),
               }))}
-              className="shrink-0 *:aria-pressed:bg-primary-soft *:aria-pressed:text-primary-soft-foreground"
+              highlight="soft"
+              className="shrink-0"
             />
           )}
         />

@@ -55,7 +55,7 @@ export function PrivacyRulesSection() {
                   value={levels.find((level) => PRIVACY_LEVELS[level] === audience) ?? ""}
                   onChange={(level) => level && choose(level)}
                   options={options}
-                  className="[&_[aria-pressed=true]]:bg-primary-soft! [&_[aria-pressed=true]]:text-primary-soft-foreground!"
+                  highlight="soft"
                 />
               }
             />

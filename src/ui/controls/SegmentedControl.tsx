@@ -9,8 +9,18 @@ type Props<Value extends string> = {
   /** Also called with the value that is already chosen. */
   onChange: (value: Value) => void;
   disabled?: boolean;
+  /** "soft" where several stand below each other: a choice reads like a switch then. */
+  highlight?: "plain" | "soft";
   "aria-label"?: string;
   className?: string;
+};
+
+const highlights = {
+  plain: {
+    under: "bg-popover shadow-[var(--hairline),0_1px_2px_hsl(var(--overlay)/0.2)]",
+    text: "aria-pressed:text-foreground",
+  },
+  soft: { under: "bg-primary-soft", text: "aria-pressed:text-primary-soft-foreground" },
 };
 
 /** A row of equally wide buttons of which one is chosen. */
@@ -19,9 +29,11 @@ export function SegmentedControl<Value extends string>({
   options,
   onChange,
   disabled,
+  highlight = "plain",
   className,
   ...props
 }: Props<Value>) {
+  const chosen = options.findIndex((option) => option.value === value);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and a width of its own
     <div
@@ -29,11 +41,25 @@ export function SegmentedControl<Value extends string>({
       data-slot="segmented-control"
       {...useFieldGroupProps()}
       className={cn(
-        "inline-grid auto-cols-fr grid-flow-col rounded-md bg-tint-hover p-0.5 has-disabled:opacity-50",
+        "relative inline-grid auto-cols-fr grid-flow-col rounded-md bg-tint-hover p-0.5 has-disabled:opacity-50",
         className,
       )}
       {...props}
     >
+      {chosen >= 0 && (
+        // Slides to what is chosen.
+        <span
+          aria-hidden="true"
+          className={cn(
+            "absolute inset-y-0.5 left-0.5 rounded-sm duration-180 ease-out motion-safe:transition-transform",
+            highlights[highlight].under,
+          )}
+          style={{
+            width: `calc((100% - 0.25rem) / ${options.length})`,
+            transform: `translateX(${chosen * 100}%)`,
+          }}
+        />
+      )}
       {options.map((option) => (
         <button
           key={option.value}
@@ -42,8 +68,8 @@ export function SegmentedControl<Value extends string>({
           aria-pressed={option.value === value}
           onClick={() => onChange(option.value)}
           className={cn(
-            "h-7 truncate rounded-sm px-3 in-data-sheet:h-10 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
-            "aria-pressed:bg-popover aria-pressed:text-foreground aria-pressed:not-focus-visible:shadow-[var(--hairline),0_1px_2px_hsl(var(--overlay)/0.2)]",
+            "relative h-7 truncate rounded-sm px-3 in-data-sheet:h-10 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
+            highlights[highlight].text,
             focusRing,
           )}
         >

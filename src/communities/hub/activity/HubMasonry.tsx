@@ -96,34 +96,38 @@ function Block({ block: { id, node }, place, width, isFilled, delay, onMeasure }
     return () => observer.disconnect();
   }, [id, onMeasure]);
 
-  // One that comes slides up to its place; one that is there already moves.
+  // One that comes is at its place at once and slides up there; one that is there already moves.
   const wasPlaced = useRef(false);
-  const isNew = place !== undefined && !wasPlaced.current;
   useLayoutEffect(() => {
     wasPlaced.current = place !== undefined;
   }, [place]);
-  const { x, y } = place ?? { x: 0, y: 0 };
   return (
     <motion.div
       ref={box}
       id={`home-${id}`}
       data-filled={isFilled || undefined}
-      className="absolute top-0 left-0 data-filled:*:bg-transparent data-filled:*:inset-ring-0"
+      className="absolute top-0 left-0 data-filled:*:*:bg-transparent data-filled:*:*:inset-ring-0"
       style={{ width }}
       inert={!place}
       aria-hidden={!place}
       initial={false}
-      animate={{
-        x: isNew ? [x, x] : x,
-        y: isNew ? [y + 12, y] : y,
-        opacity: place ? 1 : 0,
-      }}
-      transition={{
-        ...(isNew ? { duration: 0.24, delay } : spring),
-        opacity: { duration: place ? 0.24 : 0, delay: isNew ? delay : 0 },
-      }}
+      animate={{ x: place?.x ?? 0, y: place?.y ?? 0 }}
+      transition={wasPlaced.current ? spring : { duration: 0 }}
     >
-      {node}
+      <motion.div
+        initial={false}
+        animate={place ? "shown" : "absent"}
+        variants={{
+          absent: { opacity: 0, y: 12, transition: { duration: 0 } },
+          shown: {
+            opacity: 1,
+            y: 0,
+            transition: { ...spring, delay, opacity: { duration: 0.24, delay } },
+          },
+        }}
+      >
+        {node}
+      </motion.div>
     </motion.div>
   );
 }

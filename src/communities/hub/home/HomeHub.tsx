@@ -7,6 +7,7 @@ import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { HubCalendar } from "../../calendar/entry";
 import { useSize } from "../use-size";
+import { CalendarSurface } from "./CalendarSurface";
 import { TodayPanel } from "./TodayPanel";
 
 /** From this width on the calendar stands beside the panel. */
@@ -18,9 +19,10 @@ const remPx = (): number =>
 /** The first page of a company: today, and the calendar beside it or in a dialog. */
 export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
   const box = useRef<HTMLDivElement>(null);
-  const width = useSize(box)?.width ?? 0;
+  const width = useSize(box)?.width;
   const [isCalendarOpen, setCalendarOpen] = useState(false);
-  const isCollapsed = width < besideRem * remPx();
+  // Until it is measured there is neither the calendar nor its button.
+  const isCollapsed = width !== undefined && width < besideRem * remPx();
   const openCalendar = () => setCalendarOpen(true);
   const showToday = () => {
     setCalendarAnchor(new Date());
@@ -35,17 +37,20 @@ export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
         onOpenCalendar={isCollapsed ? openCalendar : undefined}
         className={isCollapsed ? "w-full" : "w-88 shrink-0"}
       />
-      {width > 0 && !isCollapsed && (
-        <motion.div
-          initial={{ opacity: 0 }}
-          animate={{ opacity: 1 }}
-          transition={{ duration: 0.18 }}
-          className="mb-2 flex min-w-0 flex-1 overflow-hidden rounded-2xl bg-card inset-ring-1 inset-ring-foreground/8 [--on:hsl(var(--card))]"
-        >
-          <Suspense>
-            <HubCalendar />
-          </Suspense>
-        </motion.div>
+      {width !== undefined && !isCollapsed && (
+        <div className="relative mb-2 flex min-w-0 flex-1">
+          <CalendarSurface place="page" className="inset-ring-1 inset-ring-foreground/8" />
+          <motion.div
+            initial={{ opacity: 0 }}
+            animate={{ opacity: 1 }}
+            transition={{ delay: 0.12, duration: 0.18 }}
+            className="relative flex min-w-0 flex-1 overflow-hidden rounded-2xl [--on:hsl(var(--card))]"
+          >
+            <Suspense>
+              <HubCalendar />
+            </Suspense>
+          </motion.div>
+        </div>
       )}
       <CalendarDialog open={isCalendarOpen && isCollapsed} onOpenChange={setCalendarOpen} />
     </div>

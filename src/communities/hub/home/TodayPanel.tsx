@@ -20,6 +20,7 @@ import { NotificationItem } from "@/widgets/notifications/NotificationItem";
 import { useGreeting } from "../greeting";
 import { useLiveCalls } from "../live-calls";
 import { useSize } from "../use-size";
+import { CalendarSurface } from "./CalendarSurface";
 import { ScrollFadeArea } from "./ScrollFadeArea";
 import { TodayCallRow, TodayMeetingRow } from "./TodayRows";
 import { TodaySection } from "./TodaySection";
@@ -97,10 +98,13 @@ function Meetings({ items, panel, onMoreToday, onOpenCalendar }: MeetingsProps) 
       isAlwaysShown
       action={
         onOpenCalendar && (
-          <Button variant="soft" size="xs" onClick={onOpenCalendar}>
-            <CalendarDays />
-            {translate("ulmera.hub.home.calendar")}
-          </Button>
+          <span className="relative flex">
+            <CalendarSurface place="button" />
+            <Button variant="soft" size="xs" onClick={onOpenCalendar} className="relative">
+              <CalendarDays />
+              {translate("ulmera.hub.home.calendar")}
+            </Button>
+          </span>
         )
       }
     >
