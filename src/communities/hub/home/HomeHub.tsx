@@ -35,7 +35,7 @@ export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
         items={items}
         onMoreToday={showToday}
         onOpenCalendar={isCollapsed ? openCalendar : undefined}
-        className={isCollapsed ? "w-full" : "w-88 shrink-0"}
+        className={isCollapsed ? "w-full sm:px-3" : "w-88 shrink-0 pl-3"}
       />
       {width !== undefined && !isCollapsed && (
         <div className="relative mb-2 flex min-w-0 flex-1">
