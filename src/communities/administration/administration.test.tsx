@@ -97,20 +97,30 @@ test("an address waits for its verdict, but not once somebody types on", async (
   expect(client.chats.update.mock.calls).toEqual([[chatId, { handle: "long_hikes" }]]);
 });
 
-test("a second change of the policy builds on the first, unless that one failed", async () => {
-  const { PHOTO, POLL } = ContentKind;
-  const stored: ContentPolicy = { forbidden: [PHOTO, POLL], forbidForwardsOut: false };
+test("changes of the policy build on those before, however late these are stored", async () => {
+  const { PHOTO, POLL, FILE } = ContentKind;
+  let stored: ContentPolicy = { forbidden: [PHOTO, POLL], forbidForwardsOut: false };
   const send = vi.fn(async (_policy: ContentPolicy) => {});
   const sender = new PolicySender(() => stored, send);
+  const store = (policy: ContentPolicy | undefined) => {
+    if (policy) stored = policy;
+    sender.confirm();
+  };
   await Promise.all([sender.change(allowKind(PHOTO, true)), sender.change(allowForwards(false))]);
+  store(send.mock.calls[0]?.[0]);
   send.mockRejectedValueOnce(new Error("line lost"));
   await expect(sender.change(allowKind(POLL, true))).rejects.toThrow("line lost");
+  await sender.change(allowKind(FILE, false));
+  store(send.mock.calls[3]?.[0]);
+  // Somebody else's.
+  store({ forbidden: [], forbidForwardsOut: false });
   await sender.change(allowForwards(false));
   expect(send.mock.calls.map(([policy]) => policy)).toEqual([
     { forbidden: [POLL], forbidForwardsOut: false },
     { forbidden: [POLL], forbidForwardsOut: true },
     { forbidden: [], forbidForwardsOut: true },
-    { forbidden: [PHOTO, POLL], forbidForwardsOut: true },
+    { forbidden: [POLL, FILE], forbidForwardsOut: true },
+    { forbidden: [], forbidForwardsOut: true },
   ]);
 });
 
@@ -172,7 +182,8 @@ test("a role that couldn't be given doesn't take back the next one", async () =>
         roleIds: roleIds.map(uuidFromString),
       }),
     ]);
-  store();
+  // The member also held a role that was deleted: the service knows it no more.
+  store(randomUuid());
   const roles = [guide, cook].map(({ id, name }) =>
     create(ChatRoleSchema, { id: uuidFromString(id), name }),
   );

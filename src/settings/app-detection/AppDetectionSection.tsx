@@ -5,6 +5,7 @@ import { gameExclusions, removeGameExclusion } from "@/shell/desktop/games";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { GameIcon } from "@/ui/controls/GameIcon";
+import { PathText } from "@/ui/PathText";
 import { SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
 
 /** Programs that aren't shown as games. */
@@ -27,9 +28,7 @@ export function AppDetectionSection() {
           <GameIcon game={{ iconBase64 }} size="md" />
           <div className="min-w-0 flex-1">
             <p className="truncate font-semibold">{name}</p>
-            <p title={path} className="truncate font-mono text-muted-foreground text-xs">
-              {path}
-            </p>
+            <PathText path={path} className="text-muted-foreground" />
           </div>
           <Button variant="outline" size="sm" onClick={() => removeGameExclusion(path)}>
             {translate("ulmera.settings.appDetection.restore")}

@@ -4,6 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import { Button } from "@/ui/controls/Button";
+import { PathText } from "@/ui/PathText";
 import { SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 
 const texts = "ulmera.settings.downloads";
@@ -47,9 +48,7 @@ function DownloadFolder() {
       <h4 className="mb-2 font-semibold text-sm">{translate(`${texts}.folderLabel`)}</h4>
       <p className="flex h-11 items-center gap-3 rounded-2xl bg-tint-rest px-4">
         <Folder aria-hidden="true" className="size-4 shrink-0 stroke-2 text-muted-foreground" />
-        <span title={path} className="truncate font-mono text-xs">
-          {path || "…"}
-        </span>
+        <PathText path={path || "…"} />
       </p>
       <div className="mt-3 flex flex-wrap gap-2">
         <Button variant="outline" onClick={() => void ask("choose_download_dir")}>

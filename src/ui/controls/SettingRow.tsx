@@ -45,10 +45,15 @@ export function SwitchRow({ label, hint, className, ...props }: SwitchRowProps) 
     <label
       htmlFor={id}
       data-slot="setting-row"
-      className={cn(rowStyles, "cursor-pointer has-disabled:cursor-default", className)}
+      className={cn(
+        rowStyles,
+        // The delay: a switch that is only disabled while it is saved doesn't make its row flicker.
+        "cursor-pointer transition-opacity duration-150 has-disabled:cursor-default has-disabled:opacity-50 has-disabled:delay-200",
+        className,
+      )}
     >
       <RowText label={label} hint={hint} />
-      <Switch id={id} {...props} />
+      <Switch id={id} {...props} className="disabled:opacity-100" />
     </label>
   );
 }

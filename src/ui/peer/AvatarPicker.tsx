@@ -105,7 +105,7 @@ export function AvatarPicker({
         onDragLeave={() => setDraggedOver(false)}
         onDrop={drop}
         className={cn(
-          "group/picker relative inline-flex shrink-0 disabled:opacity-70",
+          "group/picker relative inline-flex shrink-0",
           corner,
           focusRing,
           isDraggedOver && "ring-2 ring-primary",

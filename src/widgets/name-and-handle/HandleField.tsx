@@ -6,6 +6,7 @@ import { cn } from "@/ui/cn";
 import { Field, FieldDescription, FieldLabel } from "@/ui/controls/Field";
 import { Input, type InputProps } from "@/ui/controls/Input";
 import { Spinner } from "@/ui/controls/Spinner";
+import { fieldText } from "@/ui/controls/styles";
 
 type Verdict = {
   /** What is wrong with the text, or why it couldn't be saved. */
@@ -42,11 +43,19 @@ export function HandleField({ label, error, check, isFrozen, hint, className, ..
   useTranslate();
   const { text, tone } = verdictLine({ error, check, isFrozen, hint });
   const edge = "pointer-events-none absolute inset-y-0 grid place-items-center";
+  const isTall = props.size === "lg";
   return (
     <Field invalid={tone === "bad"} disabled={isFrozen}>
       <FieldLabel>{label}</FieldLabel>
       <div className="relative">
-        <span aria-hidden="true" className={cn(edge, "left-3.5 text-muted-foreground")}>
+        <span
+          aria-hidden="true"
+          className={cn(
+            edge,
+            "text-muted-foreground",
+            isTall ? "left-3.5" : cn("left-2.5", fieldText),
+          )}
+        >
           @
         </span>
         <Input
@@ -56,7 +65,7 @@ export function HandleField({ label, error, check, isFrozen, hint, className, ..
           spellCheck={false}
           maxLength={32}
           disabled={isFrozen}
-          className={cn("pr-10 pl-8", className)}
+          className={cn("pr-10", isTall ? "pl-8" : "pl-6.5", className)}
           {...props}
         />
         <span className={cn(edge, "right-3.5")}>

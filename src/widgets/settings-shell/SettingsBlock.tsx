@@ -49,13 +49,18 @@ export const SettingsRows = ({ children }: { children: ReactNode }) => (
   </SettingsPanel>
 );
 
-type PageProps = { title: string; description?: string; children: ReactNode };
+type PageProps = Pick<Props, "title" | "description" | "control" | "children">;
 
 /** A page about one thing: the header names it already, so only screen readers need the title. */
-export const SettingsPageBody = ({ title, description, children }: PageProps) => (
+export const SettingsPageBody = ({ title, description, control, children }: PageProps) => (
   <div className="flex flex-col gap-3">
     <h3 className="sr-only">{title}</h3>
-    {description && <p className="text-muted-foreground text-xs">{description}</p>}
+    {(description || control) && (
+      <header className="flex items-center justify-between gap-4">
+        <p className="min-w-0 text-balance text-muted-foreground text-xs">{description}</p>
+        {control}
+      </header>
+    )}
     {children}
   </div>
 );

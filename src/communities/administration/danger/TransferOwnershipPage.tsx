@@ -7,7 +7,7 @@ import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsPageBody, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
 import { AlertQuestion } from "../AlertQuestion";
 import { asNamedInChat, memberName, userIdOf } from "../members/member-names";
 
@@ -32,7 +32,7 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
     }
   };
   return (
-    <SettingsBlock title={action} description={translate(`${texts}.transfer.description`)}>
+    <SettingsPageBody title={action} description={translate(`${texts}.transfer.description`)}>
       {others.length === 0 ? (
         <p className="py-6 text-center text-muted-foreground text-sm">
           {translate(`${texts}.transfer.empty`)}
@@ -63,7 +63,7 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
         }
         onClose={() => setHeir(null)}
       />
-    </SettingsBlock>
+    </SettingsPageBody>
   );
 }
 

@@ -1,6 +1,5 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { useTranslate } from "@/i18n/i18n";
-import { cn } from "@/ui/cn";
 import { SwitchRow } from "@/ui/controls/SettingRow";
 import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
 import type { GeneralProps } from "./PeerGeneralPage";
@@ -28,21 +27,19 @@ export function FeatureSwitches({ chatId, chat, canEdit }: GeneralProps) {
   const features = chat && featuresOf[chat.kind];
   if (!features) return null;
   return (
-    <div className={cn(!canEdit && "opacity-60")}>
-      <SettingsBlock title={translate(`${texts}.title`)}>
-        <SettingsRows>
-          {features.map(({ id, field }) => (
-            <SwitchRow
-              key={id}
-              label={translate(`${texts}.${id}`)}
-              hint={translate(`${texts}.${id}Hint`)}
-              checked={chat[field]}
-              disabled={!canEdit}
-              onCheckedChange={(isOn) => void saveGeneral(chatId, { [field]: isOn })}
-            />
-          ))}
-        </SettingsRows>
-      </SettingsBlock>
-    </div>
+    <SettingsBlock title={translate(`${texts}.title`)}>
+      <SettingsRows>
+        {features.map(({ id, field }) => (
+          <SwitchRow
+            key={id}
+            label={translate(`${texts}.${id}`)}
+            hint={translate(`${texts}.${id}Hint`)}
+            checked={chat[field]}
+            disabled={!canEdit}
+            onCheckedChange={(isOn) => void saveGeneral(chatId, { [field]: isOn })}
+          />
+        ))}
+      </SettingsRows>
+    </SettingsBlock>
   );
 }

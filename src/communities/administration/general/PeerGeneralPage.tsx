@@ -32,7 +32,7 @@ export function PeerGeneralPage({ chatId }: { chatId: string }) {
   const isTopic = chat?.kind === ChatKind.TOPIC;
   const props = { chatId, chat, canEdit };
   return (
-    <div className="mx-auto flex w-full max-w-[480px] flex-col gap-5 pt-4">
+    <div className="mx-auto flex w-full max-w-[480px] flex-col gap-4">
       <Picture {...props} />
       <TitleField {...props} />
       {!isTopic && <AboutField {...props} />}
@@ -86,7 +86,7 @@ function TitleField({ chatId, chat, canEdit }: GeneralProps) {
     void field.keepUntil(saveGeneral(chatId, { title }));
   };
   return (
-    <Field disabled={!canEdit}>
+    <Field>
       <FieldLabel>{translate("ulmera.settings.chat.fields.titleLabel")}</FieldLabel>
       <Input
         autoComplete="off"
@@ -112,7 +112,7 @@ function AboutField({ chatId, chat, canEdit }: GeneralProps) {
     void field.keepUntil(saveGeneral(chatId, { about }));
   };
   return (
-    <Field disabled={!canEdit}>
+    <Field>
       <FieldLabel>{translate("ulmera.settings.chat.fields.aboutLabel")}</FieldLabel>
       <Textarea
         placeholder={translate("ulmera.settings.chat.fields.aboutPlaceholder")}

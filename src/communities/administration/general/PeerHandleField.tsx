@@ -17,6 +17,7 @@ import { copyHandleLink } from "@/shell/links/copy-link";
 import { pageLog } from "@/telemetry/page-log";
 import { handleLink } from "@/text/share-links";
 import { Button } from "@/ui/controls/Button";
+import { PathText } from "@/ui/PathText";
 import { HandleField } from "@/widgets/name-and-handle/HandleField";
 import { useHeldText } from "./use-held-text";
 
@@ -94,10 +95,10 @@ function ShareRow({ handle }: { handle: string }) {
   return (
     <div className="flex min-h-10 items-center gap-2.5 rounded-xl bg-tint-rest py-1 pr-1 pl-3">
       <Link2 aria-hidden="true" className="size-4 shrink-0 text-muted-foreground" />
-      <span className="min-w-0 flex-1 truncate font-mono text-xs">{link}</span>
+      <PathText path={link ?? ""} className="flex-1" />
       <Button variant="ghost" disabled={!link} onClick={() => void copyHandleLink(handle)}>
         <Copy />
-        {translate(`${texts}.copy`)}
+        <span className="max-sm:sr-only">{translate(`${texts}.copy`)}</span>
       </Button>
     </div>
   );

@@ -19,7 +19,7 @@ import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/Respons
 import { SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
 import { mayGiveRole } from "../roles/may-give-role";
 import { RoleName } from "../roles/RoleName";
-import { roleIdsOf, userIdOf } from "./member-names";
+import { roleIdsAfter, roleIdsOf, userIdOf } from "./member-names";
 
 const texts = "ulmera.settings.peer.memberRoles";
 const idOf = ({ id }: ChatRole) => uuidToString(id) ?? "";
@@ -39,12 +39,11 @@ export function MemberRolesDialog({ chatId, userId, memberName, onClose }: Props
   const has = (roleId: string) => running.get(roleId) ?? stored.includes(roleId);
 
   const toggle = async (roleId: string, isOn: boolean) => {
+    if (!member) return;
     const next = new Map(running).set(roleId, isOn);
     setRunning(next);
-    const known = new Set([...stored, ...next.keys()]);
-    const roleIds = [...known].filter((id) => next.get(id) ?? stored.includes(id));
     try {
-      await client.chats.assignRoles(chatId, userId, roleIds);
+      await client.chats.assignRoles(chatId, userId, roleIdsAfter(member, permissions.roles, next));
     } catch (error) {
       pageLog("web", "error", "[MemberRoles] toggle failed", { error: String(error) });
     }

@@ -1,4 +1,4 @@
-import type { ChatParticipant } from "@proto/ulmera/v1/domain/chat_pb";
+import type { ChatParticipant, ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { uuidToString } from "@/schema/ids";
 import { userLabel } from "@/text/names";
@@ -8,6 +8,20 @@ export const userIdOf = ({ userId }: ChatParticipant): string => uuidToString(us
 
 export const roleIdsOf = ({ roleIds }: ChatParticipant): readonly string[] =>
   roleIds.flatMap((id) => uuidToString(id) ?? []);
+
+/**
+ * All roles of a member once some are given or taken. The member's own list may still name roles that
+ * the chat has no more, and the service refuses those.
+ */
+export const roleIdsAfter = (
+  member: ChatParticipant,
+  roles: readonly ChatRole[],
+  changes: ReadonlyMap<string, boolean>,
+): readonly string[] => {
+  const held = roleIdsOf(member);
+  const ids = roles.flatMap(({ id }) => uuidToString(id) ?? []);
+  return ids.filter((id) => changes.get(id) ?? held.includes(id));
+};
 
 /** What the chat calls a member. */
 export const memberName = ({ nickname }: ChatParticipant, user: User | undefined): string =>

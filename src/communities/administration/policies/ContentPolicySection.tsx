@@ -6,7 +6,6 @@ import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { pageLog } from "@/telemetry/page-log";
-import { cn } from "@/ui/cn";
 import { SwitchRow } from "@/ui/controls/SettingRow";
 import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
 import {
@@ -40,8 +39,10 @@ export function ContentPolicySection({ chatId }: { chatId: string }) {
       }),
     );
   }, [client, timelines, chatId, timelineId]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the record's arrival is what counts
-  useEffect(sender.confirm, [sender, timeline]);
+  useEffect(
+    () => (timelineId ? timelines.listenKey(timelineId, sender.confirm) : undefined),
+    [timelines, timelineId, sender],
+  );
 
   const change = (policyChange: PolicyChange) => {
     sender.change(policyChange).catch((error) => {
@@ -49,21 +50,23 @@ export function ContentPolicySection({ chatId }: { chatId: string }) {
     });
   };
   return (
-    <div className={cn(!canEdit && "opacity-60")}>
-      <SettingsBlock
-        title={translate(`${texts}.title`)}
-        description={translate(`${texts}.description`)}
-      >
+    <SettingsBlock
+      title={translate(`${texts}.title`)}
+      description={translate(`${texts}.description`)}
+    >
+      <SettingsRows>
+        {CONTENT_KIND_SWITCHES.map(({ id, kind }) => (
+          <SwitchRow
+            key={id}
+            label={translate(`${texts}.kinds.${id}`)}
+            checked={!timeline?.forbidden.includes(kind)}
+            disabled={!canEdit}
+            onCheckedChange={(isAllowed) => change(allowKind(kind, isAllowed))}
+          />
+        ))}
+      </SettingsRows>
+      <div className="mt-3">
         <SettingsRows>
-          {CONTENT_KIND_SWITCHES.map(({ id, kind }) => (
-            <SwitchRow
-              key={id}
-              label={translate(`${texts}.kinds.${id}`)}
-              checked={!timeline?.forbidden.includes(kind)}
-              disabled={!canEdit}
-              onCheckedChange={(isAllowed) => change(allowKind(kind, isAllowed))}
-            />
-          ))}
           <SwitchRow
             label={translate(`${texts}.allowForwards`)}
             checked={!timeline?.forbidForwardsOut}
@@ -71,7 +74,7 @@ export function ContentPolicySection({ chatId }: { chatId: string }) {
             onCheckedChange={(isAllowed) => change(allowForwards(isAllowed))}
           />
         </SettingsRows>
-      </SettingsBlock>
-    </div>
+      </div>
+    </SettingsBlock>
   );
 }

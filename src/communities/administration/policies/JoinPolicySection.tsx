@@ -49,6 +49,7 @@ function JoinPolicySection({ chatId }: { chatId: string }) {
           label: translate(`${texts}.policy.${id}.label`),
         }))}
         disabled={!canEdit}
+        highlight="soft"
         onChange={(id) => void choose(id)}
         className="grid w-full"
       />

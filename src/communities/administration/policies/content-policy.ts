@@ -1,4 +1,5 @@
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
+import { isSameList } from "@/lib/same";
 
 export type ContentPolicy = {
   readonly forbidden: readonly ContentKind[];
@@ -31,12 +32,17 @@ export const allowForwards =
   (isAllowed: boolean): PolicyChange =>
   (policy) => ({ ...policy, forbidForwardsOut: !isAllowed });
 
+const isSame = (one: ContentPolicy, other: ContentPolicy): boolean =>
+  one.forbidForwardsOut === other.forbidForwardsOut &&
+  isSameList(one.forbidden.toSorted(), other.forbidden.toSorted());
+
 /**
- * Sends policies, which are always sent whole, one after the other. A change is worked out from the
- * last policy sent, as long as the service hasn't confirmed it: else it would undo that one.
+ * Sends policies, which are always sent whole, one after the other. The stored one lags behind, so a
+ * change is worked out from the last policy sent until that is the stored one: else it would undo it.
  */
 export class PolicySender {
-  #unconfirmed: ContentPolicy | null = null;
+  /** What was sent and isn't stored yet, the oldest first. */
+  #unconfirmed: readonly ContentPolicy[] = [];
   #last: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -46,12 +52,12 @@ export class PolicySender {
 
   change(change: PolicyChange): Promise<void> {
     const sending = this.#last.then(async () => {
-      const policy = change(this.#unconfirmed ?? this.stored());
-      this.#unconfirmed = policy;
+      const policy = change(this.#unconfirmed.at(-1) ?? this.stored());
+      this.#unconfirmed = [...this.#unconfirmed, policy];
       try {
         await this.send(policy);
       } catch (error) {
-        this.#unconfirmed = null;
+        this.#unconfirmed = this.#unconfirmed.filter((sent) => sent !== policy);
         throw error;
       }
     });
@@ -59,8 +65,10 @@ export class PolicySender {
     return sending;
   }
 
-  /** The stored policy has changed: from now on it counts. */
+  /** To be called whenever the stored policy has changed: it may be an earlier one than the last sent. */
   readonly confirm = (): void => {
-    this.#unconfirmed = null;
+    const stored = this.stored();
+    const place = this.#unconfirmed.findLastIndex((sent) => isSame(sent, stored));
+    this.#unconfirmed = this.#unconfirmed.slice(place + 1);
   };
 }

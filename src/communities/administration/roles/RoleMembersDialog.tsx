@@ -13,6 +13,8 @@ import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/Respons
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { roleIdsOf, userIdOf } from "../members/member-names";
+import { RoleDot } from "./RoleName";
+import { useRoleHolders } from "./use-role-holders";
 
 const texts = "ulmera.settings.peer.roles";
 
@@ -26,10 +28,11 @@ type Props = {
 /** Gives one role to members and takes it back. */
 export function RoleMembersDialog({ chatId, role, members, onClose }: Props) {
   const translate = useTranslate();
-  const client = ulmera();
-  const { users } = client.stores;
+  const { users } = ulmera().stores;
   const [query, setQuery] = useState("");
-  const [busyIds, setBusyIds] = useState<readonly string[]>([]);
+  const { busyIds, change } = useRoleHolders(chatId, (error) =>
+    pageLog("web", "error", "[RoleMembers] toggle failed", { error: String(error) }),
+  );
   const roleId = uuidToString(role.id) ?? "";
   const wanted = query.trim().toLowerCase();
   const shown = useDerived(
@@ -41,22 +44,16 @@ export function RoleMembersDialog({ chatId, role, members, onClose }: Props) {
       ),
     [members, users, wanted],
   );
-  const toggle = async (member: ChatParticipant, isOn: boolean) => {
-    const userId = userIdOf(member);
-    const others = roleIdsOf(member).filter((id) => id !== roleId);
-    setBusyIds((ids) => [...ids, userId]);
-    try {
-      await client.chats.assignRoles(chatId, userId, isOn ? [...others, roleId] : others);
-    } catch (error) {
-      pageLog("web", "error", "[RoleMembers] toggle failed", { error: String(error) });
-    }
-    setBusyIds((ids) => ids.filter((id) => id !== userId));
-  };
   return (
     <ResponsiveDialog open onOpenChange={onClose}>
       <ResponsiveDialogContent fullscreen aria-describedby={undefined} className="sm:max-w-sm">
         <DialogHeader>
-          <DialogTitle>{translate(`${texts}.membersTitle`, { name: role.name })}</DialogTitle>
+          <DialogTitle className="flex items-center gap-2.5">
+            <RoleDot color={role.color} />
+            <span className="truncate">
+              {translate(`${texts}.membersTitle`, { name: role.name })}
+            </span>
+          </DialogTitle>
         </DialogHeader>
         <SearchInput
           value={query}
@@ -76,7 +73,7 @@ export function RoleMembersDialog({ chatId, role, members, onClose }: Props) {
               userId={userIdOf(member)}
               isOn={roleIdsOf(member).includes(roleId)}
               isBusy={busyIds.includes(userIdOf(member))}
-              onChange={(isOn) => void toggle(member, isOn)}
+              onChange={(isOn) => void change(member, role, isOn)}
             />
           ))}
         </DialogBody>

@@ -15,19 +15,23 @@ import { Button } from "@/ui/controls/Button";
 import { IconButton } from "@/ui/controls/IconButton";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { SettingsBlock } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 import { AlertQuestion } from "../AlertQuestion";
 import { roleIdsOf, userIdOf } from "../members/member-names";
 import { mayGiveRole } from "./may-give-role";
 import { RoleEditorDialog } from "./RoleEditorDialog";
 import { RoleMembersDialog } from "./RoleMembersDialog";
 import { RoleName } from "./RoleName";
+import { useRoleHolders } from "./use-role-holders";
 
 const texts = "ulmera.settings.peer.roles";
 const nobody: readonly ChatParticipant[] = [];
 const idOf = ({ id }: ChatRole) => uuidToString(id) ?? "";
 
 type Opened = { readonly dialog: "editor" | "members" | "delete"; readonly role?: ChatRole };
+
+const report = (action: string) => (error: unknown) =>
+  pageLog("web", "error", `[roles] ${action} failed`, { err: String(error) });
 
 type Props = { chatId: string; isForum: boolean };
 
@@ -41,15 +45,12 @@ export function RolesPage({ chatId, isForum }: Props) {
   const [opened, setOpened] = useState<Opened | null>(null);
   const close = () => setOpened(null);
 
-  const report = (action: string) => (error: unknown) =>
-    pageLog("web", "error", `[roles] ${action} failed`, { err: String(error) });
-  const takeFrom = (member: ChatParticipant, role: ChatRole) => {
-    const left = roleIdsOf(member).filter((id) => id !== idOf(role));
-    client.chats.assignRoles(chatId, userIdOf(member), left).catch(report("unassign"));
-  };
+  const { busyIds, change } = useRoleHolders(chatId, report("unassign"));
   const { dialog, role } = opened ?? {};
+  /** Others may change or delete the role meanwhile. */
+  const current = permissions.roles.find((one) => role && idOf(one) === idOf(role));
   return (
-    <SettingsBlock
+    <SettingsPageBody
       title={translate(`${texts}.title`)}
       description={translate(`${texts}.description`)}
       control={
@@ -75,7 +76,8 @@ export function RolesPage({ chatId, isForum }: Props) {
             canManage={canManage}
             canGive={mayGiveRole(permissions, one)}
             onOpen={(name) => setOpened({ dialog: name, role: one })}
-            onTake={(member) => takeFrom(member, one)}
+            onTake={(member) => void change(member, one, false)}
+            busyIds={busyIds}
           />
         ))}
       </ul>
@@ -88,26 +90,26 @@ export function RolesPage({ chatId, isForum }: Props) {
           onClose={close}
         />
       )}
-      {dialog === "members" && role && (
-        <RoleMembersDialog chatId={chatId} role={role} members={members} onClose={close} />
+      {dialog === "members" && current && (
+        <RoleMembersDialog chatId={chatId} role={current} members={members} onClose={close} />
       )}
       <AlertQuestion
         question={
-          dialog === "delete" && role
+          dialog === "delete" && current
             ? {
                 title: translate(`${texts}.delete`),
-                description: translate(`${texts}.deleteConfirm`, { name: role.name }),
+                description: translate(`${texts}.deleteConfirm`, { name: current.name }),
                 cancel: translate(`${texts}.cancel`),
                 confirm: translate(`${texts}.delete`),
                 onConfirm: () => {
-                  client.chats.deleteRole(chatId, idOf(role)).catch(report("delete"));
+                  client.chats.deleteRole(chatId, idOf(current)).catch(report("delete"));
                 },
               }
             : null
         }
         onClose={close}
       />
-    </SettingsBlock>
+    </SettingsPageBody>
   );
 }
 
@@ -119,9 +121,11 @@ type CardProps = {
   canGive: boolean;
   onOpen: (dialog: Opened["dialog"]) => void;
   onTake: (member: ChatParticipant) => void;
+  /** Members whose roles are being changed. */
+  busyIds: readonly string[];
 };
 
-function RoleCard({ role, holders, canManage, canGive, onOpen, onTake }: CardProps) {
+function RoleCard({ role, holders, canManage, canGive, onOpen, onTake, busyIds }: CardProps) {
   const translate = useTranslate();
   return (
     <li className="rounded-2xl bg-tint-rest px-[16px] py-2.5">
@@ -164,7 +168,7 @@ function RoleCard({ role, holders, canManage, canGive, onOpen, onTake }: CardPro
               key={userIdOf(member)}
               userId={userIdOf(member)}
               onTake={canManage ? () => onTake(member) : undefined}
-              canTake={canGive}
+              canTake={canGive && !busyIds.includes(userIdOf(member))}
             />
           ))}
         </ul>
