@@ -56,10 +56,10 @@ test("who chooses no folder for downloads keeps the one they have", async () => 
   answers.choose_download_dir = null;
   await show(DownloadsSection);
   await press("button", /Change folder/);
-  expect(screen.getByText("/home/anna/Downloads")).toBeTruthy();
+  expect(screen.getByTitle("/home/anna/Downloads")).toBeTruthy();
   answers.choose_download_dir = "/data";
   await press("button", /Change folder/);
-  expect(screen.getByText("/data")).toBeTruthy();
+  expect(screen.getByTitle("/data")).toBeTruthy();
 });
 
 test("the page about the app tells how far an update is", async () => {
