@@ -63,16 +63,18 @@ export function ChatEventBanner({ chat }: { chat: Chat }) {
 
 type TextProps = { title: string; rest: readonly string[]; onOpen: () => void };
 
-/** In a narrow window the title has a line of its own, so that the time is never cut. */
+/** A long title is cut, the time never: in a narrow window it has a line of its own. */
 const RowText = ({ title, rest, onOpen }: TextProps) => (
   <button
     type="button"
     onClick={onOpen}
-    className={`min-w-0 flex-1 rounded-sm text-left text-muted-foreground text-sm sm:truncate ${focusRing}`}
+    className={`min-w-0 flex-1 rounded-sm text-left text-muted-foreground text-sm sm:flex ${focusRing}`}
   >
-    <b className="font-semibold text-foreground max-sm:block max-sm:truncate">{title}</b>
-    <span className="max-sm:hidden"> · </span>
-    <span className="tabular-nums max-sm:block max-sm:truncate max-sm:text-xs">
+    <b className="block truncate font-semibold text-foreground">{title}</b>
+    <span aria-hidden="true" className="whitespace-pre max-sm:hidden">
+      {" · "}
+    </span>
+    <span className="block truncate tabular-nums max-sm:text-xs sm:shrink-0">
       {rest.join(" · ")}
     </span>
   </button>

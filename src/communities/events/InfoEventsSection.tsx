@@ -12,6 +12,7 @@ import { useDerived, useRow } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { jumpInChat } from "@/shell/navigation/jump-in-chat";
+import { rightPanel } from "@/shell/navigation/right-panel";
 import { setRsvpWithToast } from "@/widgets/events/actions";
 import { EventDetailsGate } from "@/widgets/events/EventDetailsGate";
 import { EventRow } from "./EventRow";
@@ -35,9 +36,15 @@ function eventsToCome(chatId: string): ShownEvent[] {
   return shown.sort((a, b) => Number(b.isLive) - Number(a.isLive) || a.startMs - b.startMs);
 }
 
+/** The tab below lists them too. */
+function isTabOpen(): boolean {
+  const panel = rightPanel.get();
+  return panel?.kind === "info" && panel.tab === "events";
+}
+
 export function InfoEventsSection({ chatId }: { chatId: string }) {
   const translate = useTranslate();
-  const shown = useDerived(() => eventsToCome(chatId), [chatId]);
+  const shown = useDerived(() => (isTabOpen() ? [] : eventsToCome(chatId)), [chatId]);
   if (shown.length === 0) return null;
   return (
     <section className="mt-4 px-4">

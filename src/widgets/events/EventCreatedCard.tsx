@@ -2,11 +2,9 @@ import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import type { MessageAction_EventCreated } from "@proto/ulmera/v1/domain/timeline_pb";
 import { useState } from "react";
 import { ulmera } from "@/client/current-client";
-import { hasPeople, type Occurrence } from "@/derived/events/occurrences";
 import { useEventOccurrenceRange } from "@/derived/events/use-agenda";
 import { useTranslate } from "@/i18n/i18n";
-import { useDerived, useRow, useValue } from "@/lib/store/hooks";
-import { minuteClock } from "@/lib/store/minute-clock";
+import { useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { startCall } from "@/shell/requests/calls";
 import { cn } from "@/ui/cn";
@@ -21,28 +19,16 @@ import {
 } from "./EventParts";
 import { RsvpSummary } from "./RsvpSummary";
 import { RsvpToggle } from "./RsvpToggle";
+import { useEventStage } from "./use-event-stage";
 
 const quiet = "text-[color-mix(in_srgb,currentColor_calc(var(--meta-opacity)*100%),transparent)]";
-
-function useStage(event: ChatEvent | undefined, occurrence: Occurrence | null) {
-  const now = useValue(minuteClock);
-  const callId = uuidToString(event?.callId);
-  const { callParticipants } = ulmera().stores;
-  const isCallOn = useDerived(
-    () => hasPeople(callParticipants, callId),
-    [callParticipants, callId],
-  );
-  const isLive =
-    occurrence !== null && occurrence.startMs <= now && (now < occurrence.endMs || isCallOn);
-  return { now, isLive, isPast: occurrence !== null && !isLive && occurrence.endMs <= now };
-}
 
 /** The message that says that there is a new event. Of a deleted one the title and the start stay. */
 export function EventCreatedCard({ action }: { action: MessageAction_EventCreated }) {
   const eventId = uuidToString(action.eventId) ?? "";
   const event = useRow(ulmera().stores.events, eventId);
   const occurrence = useEventOccurrenceRange(event);
-  const stage = useStage(event, occurrence);
+  const stage = useEventStage(event, occurrence);
   const [isOpen, setOpen] = useState(false);
   const startMs = occurrence?.startMs ?? Number(action.startsAtMs);
   return (
@@ -63,7 +49,7 @@ export function EventCreatedCard({ action }: { action: MessageAction_EventCreate
           </span>
           {event && occurrence && (
             <span className="mt-0.5 flex flex-wrap gap-x-3 text-xs">
-              <span className={cn(!stage.isLive && quiet)}>
+              <span className={cn("empty:hidden", !stage.isLive && quiet)}>
                 <EventLiveLabel {...occurrence} {...stage} />
               </span>
               {event.rrule && (

@@ -10,8 +10,7 @@ import { recurrenceKey } from "@/derived/events/repeat-presets";
 import { useEventOccurrenceRange } from "@/derived/events/use-agenda";
 import { canManageEvents } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
-import { useDerived, useRow, useValue } from "@/lib/store/hooks";
-import { minuteClock } from "@/lib/store/minute-clock";
+import { useDerived, useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { showChatList } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";
@@ -30,6 +29,7 @@ import { EventDialogGate } from "./EventDialogGate";
 import { EventCover } from "./EventParts";
 import { RsvpSummary } from "./RsvpSummary";
 import { RsvpToggle } from "./RsvpToggle";
+import { useEventStage } from "./use-event-stage";
 
 export type EventDetailsDialogProps = {
   eventId: string;
@@ -67,11 +67,10 @@ function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: Details
   const { can } = useChatPermissions(chatId);
   const next = useEventOccurrenceRange(event);
   const shown = occurrence ?? next;
-  const now = useValue(minuteClock);
+  const { now, isPast } = useEventStage(event, shown);
   const coverFileId = uuidToString(event.coverFileId);
   const hasCover = Boolean(useMediaUrl(coverFileId));
   if (!shown) return null;
-  const isPast = shown.endMs <= now;
   const close = () => onOpenChange(false);
   return (
     <ResponsiveDialogContent
@@ -116,12 +115,12 @@ function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: Details
         <RsvpSummary
           eventId={eventId}
           names={5}
-          isPast={isPast && !event.rrule}
+          isPast={isPast}
           leading={<RowIcon icon={<Users />} />}
           className="py-1.5"
         />
       </div>
-      {!hideRsvp && (event.rrule || !isPast) && (
+      {!hideRsvp && (event.rrule || shown.endMs > now) && (
         <footer className="-mx-5 mt-3 -mb-2 border-border border-t px-5 pt-3 font-semibold text-sm">
           <RsvpToggle eventId={eventId} />
         </footer>
