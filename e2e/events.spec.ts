@@ -78,6 +78,54 @@ test("people in two time zones plan, answer, change and delete a meeting", async
   await expect(messages(other)).toContainText("Night walk");
 });
 
+test("a weekly meeting keeps the hour of whoever set it, where clocks change on other days", async ({
+  browser,
+}) => {
+  // New York has changed its clocks by then, Berlin hasn't.
+  const spring = Date.UTC(new Date().getFullYear() + 1, 2, 15, 12);
+  service.clock.advance(spring - Date.now());
+  const firstTime = new Date(spring);
+  firstTime.setUTCDate(2);
+  firstTime.setUTCHours(14, 30);
+  await service.as(anna).event.upsertEvent({
+    chatId,
+    title: "Nigth walk",
+    startsAtMs: BigInt(firstTime.getTime()),
+    durationMin: 60,
+    rrule: "FREQ=WEEKLY",
+    timezone: "America/New_York",
+  });
+  const openInSpring = async (user: TestUser, timezoneId: string) => {
+    const page = await open(browser, user, timezoneId);
+    await page.clock.install({ time: spring });
+    await page.reload();
+    return page;
+  };
+  const [page, other] = await Promise.all([
+    openInSpring(anna, "Europe/Berlin"),
+    openInSpring(boris, "America/New_York"),
+  ]);
+  const cardOf = (of: Page) =>
+    of.locator("[data-message-list]").getByRole("button", { name: /walk/ });
+  await expect(cardOf(other)).toContainText("16 Mar · 09:30–10:30");
+  await expect(cardOf(page)).toContainText("16 Mar · 14:30–15:30");
+
+  await cardOf(page).click();
+  await page.getByRole("button", { name: "Edit event" }).click();
+  await page.getByRole("textbox", { name: "Event title" }).fill("Night walk");
+  await page.getByRole("button", { name: /^Save/ }).click();
+  await expect(cardOf(other)).toContainText("Night walk");
+  await other.reload();
+  await expect(cardOf(other)).toContainText("16 Mar · 09:30–10:30");
+
+  await page.getByRole("button", { name: "Edit event" }).click();
+  await page.getByRole("button", { name: /, 17 / }).click();
+  await choose(page, "Time, HH", "18");
+  await page.getByRole("button", { name: /^Save/ }).click();
+  await expect(cardOf(other)).toContainText("13:30–14:30");
+  await expect(page.getByRole("dialog", { name: "Night walk" })).toContainText("18:30–19:30");
+});
+
 test("an event has an address, and stands under the chat's header and among its events", async ({
   browser,
 }) => {

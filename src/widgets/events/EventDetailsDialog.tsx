@@ -58,6 +58,12 @@ export function EventDetailsDialog({ eventId, hasAddress, ...props }: EventDetai
   );
 }
 
+/** What the panel lays over a picture that reaches to its edges. */
+const onCover = cn(
+  "[&>[data-slot$=-close]]:rounded-full [&>[data-slot$=-close]]:bg-overlay/55 [&>[data-slot$=-close]]:text-overlay-foreground",
+  "[&>[data-slot=drawer-handle]>div]:bg-overlay-foreground/60",
+);
+
 type DetailsProps = Omit<EventDetailsDialogProps, "open" | "hasAddress"> & { event: ChatEvent };
 
 function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: DetailsProps) {
@@ -76,15 +82,16 @@ function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: Details
     <ResponsiveDialogContent
       aria-describedby={undefined}
       shouldFocusContent
-      className={cn(
-        "gap-0 sm:max-w-96",
-        hasCover &&
-          "[&>[data-slot=dialog-close]]:rounded-full [&>[data-slot=dialog-close]]:bg-overlay/55 [&>[data-slot=dialog-close]]:text-overlay-foreground",
-      )}
+      className={cn("gap-0 sm:max-w-96", hasCover && onCover)}
     >
-      <div className="-mx-5 min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 text-sm">
+      <div
+        className={cn(
+          "-mx-5 min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 text-sm",
+          hasCover && "-mt-8 sm:-mt-5 rounded-t-[28px] sm:rounded-none",
+        )}
+      >
         {hasCover && (
-          <div className="-mx-5 sm:-mt-5 mb-5">
+          <div className="-mx-5 mb-5">
             <EventCover coverFileId={coverFileId} />
           </div>
         )}

@@ -47,7 +47,7 @@ export function RsvpSummary({ eventId, names = 0, isPast = false, leading, class
   }, [rsvps, names, isPast, translate]);
   if (!text) return null;
   return (
-    <div className={cn("flex items-start gap-3", className)}>
+    <div className={cn("flex items-start gap-3.5", className)}>
       {leading}
       <div className="min-w-0 flex-1 leading-6">
         {going.length > 0 && (

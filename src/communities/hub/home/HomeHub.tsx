@@ -67,7 +67,7 @@ function CalendarDialog(props: DialogProps) {
         fullscreen
         pageTitle={title}
         shouldFocusContent
-        className="gap-0 p-0 sm:h-[calc(var(--app-h)*0.85)] sm:max-w-6xl sm:pt-9"
+        className="gap-0 p-0 sm:h-[calc(var(--app-h)*0.85)] sm:max-w-6xl sm:pt-11"
         sheetClassName="gap-0 p-0 pb-(--safe-bottom)"
       >
         <DialogTitle className="sr-only">{title}</DialogTitle>
