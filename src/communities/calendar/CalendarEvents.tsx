@@ -62,14 +62,17 @@ export function CalendarEventChip({ entry, order, onOpen }: ChipProps) {
       onAnimationComplete={() => setThere(true)}
       style={{ ...colourOf(item), ...lanePlace(entry), top: topPx, height: heightPx - 2 }}
       className={cn(
-        "@container absolute flex flex-col rounded-sm px-1.25 text-2xs leading-[0.9375rem]",
+        "@container absolute flex flex-col rounded-sm pr-0.5 pl-1.25 text-2xs leading-[0.9375rem]",
         hasTwoLines ? "py-0.75" : "justify-center",
         tinted,
         focusRing,
       )}
     >
       <span
-        className={cn("w-full font-semibold", hasTwoLines ? "line-clamp-(--lines)" : "truncate")}
+        className={cn(
+          "@max-[3.5rem]:text-clip! w-full font-semibold",
+          hasTwoLines ? "line-clamp-(--lines)" : "truncate",
+        )}
         style={{ "--lines": titleLines } as React.CSSProperties}
       >
         {isLive && <LiveDot className="mr-1.5 ml-0.5 size-1.5 ring-2" />}
@@ -79,7 +82,7 @@ export function CalendarEventChip({ entry, order, onOpen }: ChipProps) {
         {item.event?.title}
       </span>
       {hasTwoLines && (
-        <span className="w-full truncate tabular-nums">
+        <span className="@max-[3.5rem]:text-clip w-full truncate tabular-nums">
           {formatClockTime(startMs)}
           <span className="@max-[3.5rem]:hidden">–{formatClockTime(endMs)}</span>
         </span>

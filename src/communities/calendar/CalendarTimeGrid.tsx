@@ -12,7 +12,7 @@ import {
   lanePlace,
   type OpenItem,
 } from "./CalendarEvents";
-import { weekdayName } from "./calendar-texts";
+import { dayName, weekdayName } from "./calendar-texts";
 import { type CalendarDay, dayPx, hourPx, slotAt, wallClockPx } from "./day-layout";
 import { Slide } from "./Slide";
 
@@ -94,7 +94,7 @@ export function CalendarTimeGrid(props: Props) {
           ))}
         </div>
         {/* The dot of the line of now stands out of the first day. */}
-        <div className="relative -ml-1 min-w-0 flex-1 overflow-hidden" style={{ height: dayPx }}>
+        <div className="relative -ml-1 min-w-0 flex-1 overflow-x-clip" style={{ height: dayPx }}>
           <Slide {...slide} className="absolute inset-0 left-1">
             <div className="grid h-full" style={columns}>
               {days.map((day) => (
@@ -137,7 +137,10 @@ function DayColumn({
   const isPlannedHere =
     plannedMs !== null && new Date(plannedMs).toDateString() === new Date(startMs).toDateString();
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and a width of its own
     <div
+      role="group"
+      aria-label={dayName(startMs)}
       className={cn(
         "relative border-border/60 border-l",
         isWeekend(startMs) && "bg-tint-rest",

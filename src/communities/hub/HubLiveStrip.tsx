@@ -22,7 +22,7 @@ import { ChatCallStrip } from "@/widgets/calls/ChatCallStrip";
 import { LiveDot } from "@/widgets/events/LiveDot";
 import { HeaderStripRow } from "@/widgets/header-strip/HeaderStripRow";
 import { areSameRecords } from "./live-calls";
-import { meetingTime } from "./meeting-time";
+import { isAllDay, meetingTime } from "./meeting-time";
 import { type StripRow, stripRows } from "./strip-rows";
 import { useChatAndTitle } from "./use-chat-and-title";
 
@@ -42,12 +42,17 @@ export function HubLiveStrip({ items }: { items: readonly AgendaItem[] }) {
     [items, stores],
     areSameRecords,
   );
-  return rows.map((row) => {
-    if (row.kind === "call") return <CallRow key={row.callId} row={row} />;
-    const key = `${row.kind}:${uuidToString(row.item.event?.id)}:${row.item.occursAtMs}`;
-    if (row.kind === "meeting") return <MeetingRow key={key} row={row} />;
-    return <NextRow key={key} row={row} />;
-  });
+  return (
+    // On a busy day the rest of the page keeps its half.
+    <div className="max-h-[calc(var(--app-h)*0.45)] overflow-y-auto overscroll-contain">
+      {rows.map((row) => {
+        if (row.kind === "call") return <CallRow key={row.callId} row={row} />;
+        const key = `${row.kind}:${uuidToString(row.item.event?.id)}:${row.item.occursAtMs}`;
+        if (row.kind === "meeting") return <MeetingRow key={key} row={row} />;
+        return <NextRow key={key} row={row} />;
+      })}
+    </div>
+  );
 }
 
 type RowOf<Kind extends StripRow["kind"]> = { row: Extract<StripRow, { kind: Kind }> };
@@ -125,9 +130,9 @@ function MeetingRow({ row: { chatId, item, isFirst } }: RowOf<"meeting">) {
                   {" · "}
                 </>
               )}
-              {liveForLabel(occurrence, now)}
-              {" · "}
-              {untilLabel(occurrence, now)}
+              {isAllDay(item)
+                ? translate("ulmera.hub.cal.allDay")
+                : `${liveForLabel(occurrence, now)} · ${untilLabel(occurrence, now)}`}
             </>
           }
         />

@@ -1,3 +1,4 @@
+import { prefersStillness, smoothScroll } from "@/ui/stillness";
 import type { HubBlockId } from "./signals";
 
 const delayMs = 350;
@@ -7,7 +8,7 @@ const durationMs = 900;
 export function flashHomeBlock(id: HubBlockId): void {
   const block = document.getElementById(`home-${id}`);
   if (!block) return;
-  block.scrollIntoView({ behavior: "smooth", block: "center" });
+  block.scrollIntoView({ behavior: smoothScroll(), block: "center" });
   const ring = document.createElement("div");
   ring.ariaHidden = "true";
   ring.className =
@@ -15,9 +16,9 @@ export function flashHomeBlock(id: HubBlockId): void {
   block.append(ring);
   const flash = ring.animate(
     [
-      { opacity: 0, transform: "scale(1.03)" },
-      { opacity: 1, transform: "scale(1)", offset: 0.25 },
-      { opacity: 0, transform: "scale(1)" },
+      { opacity: 0, transform: prefersStillness() ? "none" : "scale(1.03)" },
+      { opacity: 1, transform: "none", offset: 0.25 },
+      { opacity: 0, transform: "none" },
     ],
     { delay: delayMs, duration: durationMs, easing: "ease-out" },
   );

@@ -11,6 +11,7 @@ import {
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
+import { smoothScroll } from "@/ui/stillness";
 
 type Props = {
   /** The element that scrolls. */
@@ -54,7 +55,7 @@ export function ScrollFadeArea({ list, className, topNotice, onTopReached, child
 
   const scroll = (direction: 1 | -1) => {
     const box = list.current;
-    box?.scrollBy({ top: direction * box.clientHeight * pagePart, behavior: "smooth" });
+    box?.scrollBy({ top: direction * box.clientHeight * pagePart, behavior: smoothScroll() });
   };
   return (
     <div className={cn("relative flex min-h-0 flex-col", className)}>

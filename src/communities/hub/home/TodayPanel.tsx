@@ -16,6 +16,7 @@ import { deleteNotification } from "@/shell/notifications/answer-notification";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { focusRing } from "@/ui/controls/styles";
+import { smoothScroll } from "@/ui/stillness";
 import { NotificationItem } from "@/widgets/notifications/NotificationItem";
 import { useGreeting } from "../greeting";
 import { useLiveCalls } from "../live-calls";
@@ -162,7 +163,7 @@ function Notifications() {
         queuedCount > 0 && (
           <button
             type="button"
-            onClick={() => list.current?.scrollTo({ top: 0, behavior: "smooth" })}
+            onClick={() => list.current?.scrollTo({ top: 0, behavior: smoothScroll() })}
             className={cn(
               "-translate-x-1/2 absolute top-2 left-1/2 flex h-7 items-center gap-1.5 whitespace-nowrap rounded-full bg-accent px-3 font-semibold text-accent-foreground text-xs shadow-popup",
               focusRing,
