@@ -59,7 +59,7 @@ export function CalendarTimeGrid(props: Props) {
       </div>
       {hasAllDay && (
         <div className="flex shrink-0 pb-1">
-          <span className="w-12 shrink-0 truncate px-1 text-3xs text-muted-foreground leading-4.5">
+          <span className="flex h-4.5 w-12 shrink-0 items-center px-1 text-3xs text-muted-foreground leading-2.5">
             {translate("ulmera.hub.cal.allDay")}
           </span>
           <div className="grid min-w-0 flex-1" style={columns}>

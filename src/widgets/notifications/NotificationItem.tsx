@@ -59,7 +59,9 @@ export const NotificationItem = memo(function NotificationItem({ row, onOpened, 
       >
         <span
           className={cn(
-            "line-clamp-2 text-pretty break-words text-sm",
+            "text-pretty break-words text-sm",
+            // Whoever answers has to read to the end what is asked.
+            isInvite ? "line-clamp-4" : "line-clamp-2",
             isRead ? "text-foreground/90" : "font-semibold",
           )}
         >
