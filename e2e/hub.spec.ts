@@ -98,7 +98,10 @@ test("feedback keeps what couldn't be sent, and goes with its screenshots", asyn
   service.publishNews({ en: { ...content("Write to us"), actionLabel: "Report" }, action });
   const page = await open(context);
   await page.goto(`${service.url}#/app?newsList`);
-  await page.getByRole("button", { name: /^Write to us/ }).click();
+  // The first page below names it too.
+  await dialog(page, "What's new")
+    .getByRole("button", { name: /^Write to us/ })
+    .click();
   await page.getByRole("button", { name: "Report" }).click();
   const form = dialog(page, "Feedback");
   const text = form.getByLabel("Message", { exact: true });
