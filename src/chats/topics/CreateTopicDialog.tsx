@@ -95,6 +95,7 @@ function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void })
               client={ulmera()}
               fileId={iconFileId}
               title=""
+              size="row"
               shape="rounded"
               badge={false}
               onFile={setIconFileId}

@@ -1,4 +1,5 @@
 import type { ClientWork } from "@/client/tasks/client-work";
+import { ensureParticipantsLoaded, memberPages } from "@/derived/chats/participants";
 import { communityIdOf } from "@/derived/chats/permissions";
 import { isSameList } from "@/lib/same";
 import { derived } from "@/lib/store/derived";
@@ -8,7 +9,8 @@ import { peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";
  * Roles, links and policies come with a chat that is on screen. The one being administered need not
  * be open otherwise: a forum never is, and a link leads to the settings of any chat.
  */
-export const followAdministered: ClientWork = ({ chats, stores }) => {
+export const followAdministered: ClientWork = (client) => {
+  const { chats, stores } = client;
   const wanted = derived(() => {
     const chatId = peerSettingsChatIdAtom.get();
     if (!chatId) return [];
@@ -22,10 +24,20 @@ export const followAdministered: ClientWork = ({ chats, stores }) => {
     for (const id of ids) chats.show(id).catch(() => {});
     for (const id of before) chats.hide(id).catch(() => {});
   };
+  /** Also whoever is let in again while the settings are open sees the members. */
+  const unlisted = derived(() => {
+    const chatId = peerSettingsChatIdAtom.get();
+    return chatId && stores.chats.has(chatId) && !memberPages(client).has(chatId) ? chatId : null;
+  });
+  const list = () => {
+    const chatId = unlisted.get();
+    if (chatId) void ensureParticipantsLoaded(client, chatId);
+  };
   show(wanted.get());
-  const stop = wanted.listen(() => show(wanted.get()));
+  list();
+  const stops = [wanted.listen(() => show(wanted.get())), unlisted.listen(list)];
   return () => {
-    stop();
+    for (const stop of stops) stop();
     show([]);
   };
 };

@@ -1,6 +1,6 @@
 import { useTranslate } from "@/i18n/i18n";
 import { isLinuxDesktop } from "@/lib/desktop";
-import { SettingsBlock, SettingsPanel } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
 import { CallDisplaySetting } from "./CallDisplaySetting";
 import { ChatListPrefs } from "./ChatListPrefs";
 import { LinuxFrameSetting } from "./LinuxFrameSetting";
@@ -30,12 +30,10 @@ export function AppearanceSection() {
         title={translate("ulmera.settings.appearance.chatList.title")}
         description={translate("ulmera.settings.appearance.chatList.description")}
       >
-        <SettingsPanel>
-          <div className="divide-y divide-border">
-            <ChatListPrefs />
-            <CallDisplaySetting />
-          </div>
-        </SettingsPanel>
+        <SettingsRows>
+          <ChatListPrefs />
+          <CallDisplaySetting />
+        </SettingsRows>
       </SettingsBlock>
       {isLinuxDesktop && (
         <SettingsBlock

@@ -33,7 +33,7 @@ export function SecurityRows<Row>({ rows, missing, empty, children }: RowsProps<
   if (rows.length === 0) return <QuietLine>{empty}</QuietLine>;
   return (
     <SettingsPanel>
-      <ul className="divide-y divide-border">{rows.map(children)}</ul>
+      <ul className="divide-y divide-foreground/7">{rows.map(children)}</ul>
     </SettingsPanel>
   );
 }

@@ -68,7 +68,9 @@ export function SegmentedControl<Value extends string>({
           aria-pressed={option.value === value}
           onClick={() => onChange(option.value)}
           className={cn(
-            "relative h-7 truncate rounded-sm px-3 in-data-sheet:h-10 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
+            "relative h-7 truncate rounded-sm px-3 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
+            // A phone has room for two short lines, not for a long one.
+            "in-data-sheet:h-10 in-data-sheet:whitespace-normal in-data-sheet:px-1.5 in-data-sheet:leading-4",
             highlights[highlight].text,
             focusRing,
           )}

@@ -9,6 +9,7 @@ import { Spinner } from "@/ui/controls/Spinner";
 import { focusRing } from "@/ui/controls/styles";
 import { ImageCropEditor } from "@/ui/crop/ImageCropEditor";
 import { SQUARE_PRESET } from "@/ui/crop/presets";
+import { avatarSizes } from "./avatar-sizes";
 import { UserAvatar, type UserAvatarProps } from "./UserAvatar";
 
 /** The part of the signed-in client that stores files. */
@@ -43,6 +44,7 @@ export function AvatarPicker({
   user,
   size = "sm",
   shape = "circle",
+  className,
   ...avatar
 }: Props) {
   const translate = useTranslate();
@@ -52,7 +54,7 @@ export function AvatarPicker({
   const [isUploading, setUploading] = useState(false);
   const isOff = disabled || isUploading;
   const isSmall = size === "xs" || size === "sm";
-  const corner = shape === "circle" ? "rounded-full" : "rounded-xl";
+  const corner = shape === "circle" ? "rounded-full" : avatarSizes[size].topicCorner;
 
   const close = () => {
     setChosen(null);
@@ -111,7 +113,13 @@ export function AvatarPicker({
           isDraggedOver && "ring-2 ring-primary",
         )}
       >
-        <UserAvatar user={user} size={size} shape={shape} {...avatar} />
+        <UserAvatar
+          user={user}
+          size={size}
+          shape={shape}
+          {...avatar}
+          className={cn(shape === "rounded" && corner, className)}
+        />
         <span className={cn("pointer-events-none absolute inset-0 overflow-hidden", corner)}>
           {isDraggedOver ? (
             <span className={cn(layer, "bg-overlay/55")}>
@@ -144,7 +152,8 @@ export function AvatarPicker({
         {badge && (
           <span
             className={cn(
-              "absolute right-0 bottom-0 grid place-items-center rounded-full bg-primary text-primary-foreground shadow-[0_0_0_2px_var(--on)]",
+              "absolute grid place-items-center rounded-full bg-primary text-primary-foreground shadow-[0_0_0_2px_var(--on)]",
+              shape === "circle" ? "right-0 bottom-0" : "-right-1.5 -bottom-1.5",
               isSmall ? "size-4" : "size-7",
             )}
           >

@@ -10,5 +10,5 @@ export const avatarSizes: Record<Size, { text: string; dot: string; topicCorner:
   lg: { text: "text-lg", dot: "[--dot:0.625rem]", topicCorner: "rounded-lg" },
   xl: { text: "text-2xl", dot: "[--dot:0.75rem]", topicCorner: "rounded-xl" },
   "2xl": { text: "text-3xl", dot: "[--dot:0.875rem]", topicCorner: "rounded-xl" },
-  "3xl": { text: "text-4xl", dot: "[--dot:1rem]", topicCorner: "rounded-xl" },
+  "3xl": { text: "text-4xl", dot: "[--dot:1rem]", topicCorner: "rounded-[2rem]" },
 };

@@ -54,32 +54,51 @@ export function NavColumn({
           {subtitle && <p className="truncate">{subtitle}</p>}
         </header>
       )}
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pb-3">
-        {groups.map(({ id, label, items }) => (
-          <div key={id} className="group/nav">
-            {label ? (
-              <h3 className="truncate px-3 pt-3.5 pb-1 font-semibold text-muted-foreground text-xs">
-                {label}
-              </h3>
-            ) : (
-              <hr className="mx-2.5 my-2 border-border group-first/nav:invisible" />
-            )}
-            {items.map((entry) => {
-              const isActive = entry.id === activeId;
-              const select = () => onSelectId(entry.id);
-              return isCompact ? (
-                <SettingsNavRow
+      <div
+        className={cn(
+          "min-h-0 flex-1 overflow-y-auto overscroll-contain pb-3",
+          isCompact ? "px-4" : "px-3",
+        )}
+      >
+        {groups.map(({ id, label, items }) =>
+          isCompact ? (
+            <div key={id} className="pt-3">
+              {label && (
+                <h3 className="truncate px-4 pb-1 font-bold text-muted-foreground text-xs uppercase tracking-wider">
+                  {label}
+                </h3>
+              )}
+              <div className="divide-y divide-foreground/7 rounded-2xl bg-tint-rest">
+                {items.map((entry) => (
+                  <SettingsNavRow
+                    key={entry.id}
+                    entry={entry}
+                    autoFocus={isReturn && entry.id === activeId}
+                    onClick={() => onSelectId(entry.id)}
+                  />
+                ))}
+              </div>
+            </div>
+          ) : (
+            <div key={id} className="group/nav">
+              {label ? (
+                <h3 className="truncate px-3 pt-3.5 pb-1 font-semibold text-muted-foreground text-xs">
+                  {label}
+                </h3>
+              ) : (
+                <hr className="mx-2.5 my-2 border-border group-first/nav:invisible" />
+              )}
+              {items.map((entry) => (
+                <SettingsNavItem
                   key={entry.id}
                   entry={entry}
-                  autoFocus={isReturn && isActive}
-                  onClick={select}
+                  active={entry.id === activeId}
+                  onClick={() => onSelectId(entry.id)}
                 />
-              ) : (
-                <SettingsNavItem key={entry.id} entry={entry} active={isActive} onClick={select} />
-              );
-            })}
-          </div>
-        ))}
+              ))}
+            </div>
+          ),
+        )}
       </div>
       {footer && <div className="shrink-0 p-3">{footer}</div>}
     </nav>

@@ -42,11 +42,11 @@ export function SettingsPanel({ children }: { children: ReactNode }) {
   return <div className="rounded-2xl bg-tint-rest px-[16px]">{children}</div>;
 }
 
-/** The same for settings under one another. */
+/** The same for settings under one another, with lines from edge to edge. */
 export const SettingsRows = ({ children }: { children: ReactNode }) => (
-  <SettingsPanel>
-    <div className="divide-y divide-border">{children}</div>
-  </SettingsPanel>
+  <div className="divide-y divide-foreground/7 rounded-2xl bg-tint-rest [&>*]:px-[16px]">
+    {children}
+  </div>
 );
 
 type PageProps = Pick<Props, "title" | "description" | "control" | "children">;

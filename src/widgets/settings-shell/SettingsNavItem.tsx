@@ -21,8 +21,11 @@ export function SettingsNavItem({ className, ...props }: ItemProps) {
 /** An entry of the list that gives way to the page. */
 export function SettingsNavRow({ className, ...props }: Omit<ItemProps, "active">) {
   return (
-    <EntryButton className={cn("h-13 rounded-xl text-base", className)} {...props}>
-      {!props.entry.comingSoon && <ChevronRight />}
+    <EntryButton
+      className={cn("h-12 pl-4 text-base first:rounded-t-2xl last:rounded-b-2xl", className)}
+      {...props}
+    >
+      {!props.entry.comingSoon && <ChevronRight className="size-4! text-muted-foreground!" />}
     </EntryButton>
   );
 }

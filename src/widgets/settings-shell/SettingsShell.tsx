@@ -75,6 +75,11 @@ function Columns({
   };
   const close = () => onOpenChange(false);
   const active = list.groups.flatMap(({ items }) => items).find(({ id }) => id === list.activeId);
+  /** A page that leaves the list while it is read keeps its name. */
+  const [shown, setShown] = useState({ id: list.activeId, title: active?.label });
+  if (active && (active.id !== shown.id || active.label !== shown.title)) {
+    setShown({ id: active.id, title: active.label });
+  }
   return (
     <>
       {!isPageAlone && (
@@ -90,7 +95,7 @@ function Columns({
       {(isPageAlone || !isCompact) && (
         <PageColumn
           dialogTitle={isPageAlone ? list.title : undefined}
-          title={active?.label}
+          title={active?.label ?? (shown.id === list.activeId ? shown.title : undefined)}
           onBack={isPageAlone ? backToList : undefined}
           close={close}
           compactAction={compactAction}

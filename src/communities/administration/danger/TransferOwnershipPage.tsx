@@ -1,6 +1,7 @@
 import type { ChatParticipant } from "@proto/ulmera/v1/domain/chat_pb";
 import { useState } from "react";
 import { ulmera } from "@/client/current-client";
+import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { pageLog } from "@/telemetry/page-log";
@@ -24,6 +25,8 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
   const others = members.filter((member) => userIdOf(member) !== ownId);
   const [heir, setHeir] = useState<{ id: string; name: string } | null>(null);
   const action = translate(`${texts}.members.actions.transferOwnership`);
+  // The page stays once the chat is given away.
+  const { isOwner } = useChatPermissions(chatId);
   const transfer = async (userId: string) => {
     try {
       await client.chats.transferOwnership(chatId, userId);
@@ -43,7 +46,7 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
             <HeirRow
               key={userIdOf(member)}
               member={member}
-              action={action}
+              action={isOwner ? action : null}
               onChoose={(name) => setHeir({ id: userIdOf(member), name })}
             />
           ))}
@@ -67,7 +70,11 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
   );
 }
 
-type RowProps = { member: ChatParticipant; action: string; onChoose: (name: string) => void };
+type RowProps = {
+  member: ChatParticipant;
+  action: string | null;
+  onChoose: (name: string) => void;
+};
 
 function HeirRow({ member, action, onChoose }: RowProps) {
   const user = useRow(ulmera().stores.users, userIdOf(member));
@@ -75,9 +82,11 @@ function HeirRow({ member, action, onChoose }: RowProps) {
     <div className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 py-2">
       <UserAvatar user={user} size="sm" openProfile />
       <DisplayName user={asNamedInChat(member, user)} className="flex-1 font-semibold text-sm" />
-      <Button variant="outline" onClick={() => onChoose(memberName(member, user))}>
-        {action}
-      </Button>
+      {action && (
+        <Button variant="outline" onClick={() => onChoose(memberName(member, user))}>
+          {action}
+        </Button>
+      )}
     </div>
   );
 }

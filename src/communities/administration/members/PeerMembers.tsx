@@ -79,10 +79,11 @@ export function PeerMembers({ chatId, isBroadcast }: Props) {
         aria-label={translate(`${texts}.search`)}
         onChange={({ target }) => setQuery(target.value)}
       />
-      {shown.length === 0 ? (
+      {shown.length === 0 && !loading && !hasFailed && (
         <EmptyState icon={<Users />} title={translate(`${texts}.empty`)} />
-      ) : (
-        <ul className="divide-y divide-border rounded-2xl bg-tint-rest">
+      )}
+      {shown.length > 0 && (
+        <ul className="divide-y divide-foreground/7 rounded-2xl bg-tint-rest">
           {shown.map((member) => (
             <PeerMemberRow
               key={userIdOf(member)}
@@ -98,7 +99,7 @@ export function PeerMembers({ chatId, isBroadcast }: Props) {
           ))}
         </ul>
       )}
-      {cursor && (
+      {(cursor || hasFailed || (loading && members.length === 0)) && (
         <Button variant="ghost" loading={loading} onClick={loadMore} className="self-center">
           {translate("ulmera.right.info.loadMore")}
         </Button>
