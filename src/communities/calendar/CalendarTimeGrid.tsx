@@ -157,7 +157,7 @@ function DayColumn({
           tabIndex={-1}
           aria-label={translate("ulmera.hub.home.newMeeting")}
           onClick={({ nativeEvent }) => onPickSlot(slotAt(nativeEvent.offsetY, startMs))}
-          className="absolute inset-0 cursor-default"
+          className="absolute inset-0 cursor-default outline-hidden"
         />
       )}
       {isToday && <NowLine dayStartMs={startMs} />}

@@ -153,7 +153,7 @@ function MeetingRow({ row: { chatId, item, isFirst } }: RowOf<"meeting">) {
 function NextRow({ row: { chatId, item, hasChat } }: RowOf<"next">) {
   const translate = useTranslate();
   const { chat, title } = useChatAndTitle(chatId);
-  const time = meetingTime(item);
+  const time = meetingTime(item, useValue(minuteClock));
   return (
     <HeaderStripRow
       icon={<StripIcon chat={hasChat ? chat : undefined} title={title} />}

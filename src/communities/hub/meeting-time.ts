@@ -1,14 +1,19 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
-import { formatTimeRange } from "@/derived/events/event-texts";
+import { eventStartsLabel, formatTimeRange } from "@/derived/events/event-texts";
 import { translate } from "@/i18n/i18n";
+import { startOfDay } from "@/text/dates";
 
 const allDayMinutes = 24 * 60;
 
 export const isAllDay = ({ event }: AgendaItem): boolean =>
   (event?.durationMin ?? 0) >= allDayMinutes;
 
-/** "09:00–10:00", or that it takes the whole day. */
-export const meetingTime = (item: AgendaItem): string =>
-  isAllDay(item)
+/** "09:00–10:00", or that it takes the whole day; "Mon, 09:00–10:00" when that isn't today. */
+export function meetingTime(item: AgendaItem, nowMs: number): string {
+  const startMs = Number(item.occursAtMs);
+  const time = isAllDay(item)
     ? translate("ulmera.hub.cal.allDay")
-    : formatTimeRange(Number(item.occursAtMs), Number(item.endsAtMs));
+    : formatTimeRange(startMs, Number(item.endsAtMs));
+  const isToday = startOfDay(new Date(startMs)) === startOfDay(new Date(nowMs));
+  return isToday ? time : `${eventStartsLabel(item, nowMs)}, ${time}`;
+}
