@@ -126,21 +126,26 @@ test("a weekly meeting keeps the hour of whoever set it, where clocks change on 
   await expect(page.getByRole("dialog", { name: "Night walk" })).toContainText("18:30–19:30");
 });
 
-test("an event has an address, and stands under the chat's header and among its events", async ({
+test("an event has an address, and stands under the chat's header and once among its events", async ({
   browser,
 }) => {
-  const { event } = await service.as(anna).event.upsertEvent({
-    chatId,
-    title: "Night walk",
-    startsAtMs: BigInt(Date.now() + 3_600_000),
-    durationMin: 60,
-    timezone: "UTC",
-  });
+  const plan = (title: string, inDays: number, rrule?: string) =>
+    service.as(anna).event.upsertEvent({
+      chatId,
+      title,
+      startsAtMs: BigInt(Date.now() + inDays * 86_400_000),
+      durationMin: 60,
+      rrule,
+      timezone: "UTC",
+    });
+  await plan("Night walk", 1);
+  // Beyond what is loaded for all chats.
+  const { event } = await plan("Spring walk", 60, "FREQ=WEEKLY");
   const page = await open(browser, boris, "UTC");
   const place = page.url();
   await page.goto(`${place}?event=${uuidToString(event?.id)}`);
   await page.reload();
-  const details = page.getByRole("dialog", { name: "Night walk" });
+  const details = page.getByRole("dialog", { name: "Spring walk" });
   await expect(details).toBeVisible();
   await page.keyboard.press("Escape");
   await expect(details).toBeHidden();
@@ -152,6 +157,7 @@ test("an event has an address, and stands under the chat's header and among its 
     .click();
   const panel = page.getByRole("complementary");
   await expect(panel.getByRole("tab", { name: "Events" })).toHaveAttribute("aria-selected", "true");
+  await expect(panel.getByRole("button", { name: /walk/ })).toHaveText([/^Spring/, /^Night/]);
   await panel.getByRole("button", { name: "Going" }).last().click();
   await expect(panel).toContainText("1 going");
   await panel.getByRole("searchbox", { name: "Find an event" }).fill("nothing like it");

@@ -2,10 +2,10 @@ import { type ChatEvent, RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import { useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { rsvpKey } from "@/client/world/world";
-import { agendaItems, agendaLoaded } from "@/derived/events/agenda";
+import { agendaLoaded } from "@/derived/events/agenda";
 import { formatEventDay, formatTimeRange } from "@/derived/events/event-texts";
 import { liveEventByChatStore } from "@/derived/events/live-events";
-import { nextOccurrenceOf, type Occurrence } from "@/derived/events/occurrences";
+import type { Occurrence } from "@/derived/events/occurrences";
 import { shownOccurrence } from "@/derived/events/use-agenda";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow } from "@/lib/store/hooks";
@@ -16,35 +16,39 @@ import { rightPanel } from "@/shell/navigation/right-panel";
 import { setRsvpWithToast } from "@/widgets/events/actions";
 import { EventDetailsGate } from "@/widgets/events/EventDetailsGate";
 import { EventRow } from "./EventRow";
+import { EVENTS_WINDOW_MS } from "./tab-sections";
 
 type ShownEvent = Occurrence & { event: ChatEvent; eventId: string; isLive: boolean };
 
-/** The events of a chat that are on or to come; those that are on stand first. */
+const isTabOpen = (): boolean => {
+  const panel = rightPanel.get();
+  return panel?.kind === "info" && panel.tab === "events";
+};
+
+/**
+ * The events of a chat that are on or to come; those that are on stand first. Beside the open tab only
+ * those for which it doesn't look far enough ahead: nothing stands there twice.
+ */
 function eventsToCome(chatId: string): ShownEvent[] {
   const now = minuteClock.get();
+  const firstMs = isTabOpen() ? now + EVENTS_WINDOW_MS : 0;
   const liveId = liveEventByChatStore.get().get(chatId)?.eventId;
   const shown = [...ulmera().stores.events.entries()].flatMap(([eventId, event]) => {
     if (uuidToString(event.chatId) !== chatId) return [];
     const occurrence = shownOccurrence(event);
     const { startMs, endMs } = occurrence;
     const isLive = eventId === liveId || (startMs <= now && now < endMs);
-    const isToCome = event.rrule
-      ? !agendaLoaded.get() || nextOccurrenceOf(agendaItems.get(), eventId, now) !== undefined
-      : endMs > now;
-    return isLive || isToCome ? [{ ...occurrence, event, eventId, isLive }] : [];
+    // Of a series that has begun only the agenda knows whether it goes on.
+    const isToCome = endMs > now || (event.rrule && !agendaLoaded.get());
+    if (startMs < firstMs || !(isLive || isToCome)) return [];
+    return [{ ...occurrence, event, eventId, isLive }];
   });
   return shown.sort((a, b) => Number(b.isLive) - Number(a.isLive) || a.startMs - b.startMs);
 }
 
-/** The tab below lists them too. */
-function isTabOpen(): boolean {
-  const panel = rightPanel.get();
-  return panel?.kind === "info" && panel.tab === "events";
-}
-
 export function InfoEventsSection({ chatId }: { chatId: string }) {
   const translate = useTranslate();
-  const shown = useDerived(() => (isTabOpen() ? [] : eventsToCome(chatId)), [chatId]);
+  const shown = useDerived(() => eventsToCome(chatId), [chatId]);
   if (shown.length === 0) return null;
   return (
     <section className="mt-4 px-4">

@@ -87,7 +87,8 @@ function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: Details
       <div
         className={cn(
           "-mx-5 min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 text-sm",
-          hasCover && "-mt-8 sm:-mt-5 rounded-t-[28px] sm:rounded-none",
+          // Without a picture there is room for the rings of focus.
+          hasCover ? "-mt-8 sm:-mt-5 rounded-t-[28px] sm:rounded-none" : "-mt-1 pt-1",
         )}
       >
         {hasCover && (
@@ -201,6 +202,7 @@ function ManageButtons({ event, eventId, onDeleted }: ManageProps) {
       <IconButton
         size="sm"
         icon={<Pencil />}
+        className="-my-0.5"
         title={translate("ulmera.events.edit")}
         onClick={edit}
       />
@@ -208,6 +210,7 @@ function ManageButtons({ event, eventId, onDeleted }: ManageProps) {
         size="sm"
         variant="danger"
         icon={<Trash2 />}
+        className="-my-0.5"
         title={translate("ulmera.events.delete")}
         onClick={() => void remove()}
       />
