@@ -24,7 +24,7 @@ import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/Respons
 import { toastError } from "@/ui/overlays/toast-error";
 import { isCoarsePointer } from "@/ui/pointer";
 import { MomentPicker } from "../moment/MomentPicker";
-import { inAnHour, momentAt, timeOf } from "../moment/moment";
+import { inAnHour, type Moment, momentAt, timeOf } from "../moment/moment";
 import { EventChatSelect, EventDurationSelect, EventRepeatSelect } from "./EventSelects";
 import {
   EVENT_DESCRIPTION_MAX,
@@ -73,8 +73,10 @@ const schema = z.object({
 export function EventDialog({ open, onOpenChange, ...form }: EventDialogProps) {
   const translate = useTranslate();
   const { editEvent, presetChatId, initialStartMs } = form;
-  const [durationMin, setDurationMin] = useState(editEvent?.durationMin ?? 60);
-  const [repeat, setRepeat] = useState<RepeatChoice>(() => repeatOf(editEvent));
+  const [chosenMin, setDurationMin] = useState<number | null>(null);
+  const [chosenRepeat, setRepeat] = useState<RepeatChoice | null>(null);
+  const durationMin = chosenMin ?? editEvent?.durationMin ?? 60;
+  const repeat = chosenRepeat ?? repeatOf(editEvent);
   const title = editEvent ? "ulmera.events.dialog.editTitle" : "ulmera.events.dialog.title";
   return (
     <ResponsiveDialog open={open} onOpenChange={onOpenChange}>
@@ -107,24 +109,28 @@ type FormProps = Omit<EventDialogProps, "open" | "onOpenChange"> & {
   onDone: () => void;
 };
 
-/** Drawn anew with each opening. What others change meanwhile takes nothing away that was typed. */
+/**
+ * Drawn anew with each opening. What others change meanwhile shows where nothing was chosen yet: saving
+ * must neither take away what was typed nor bring back what the event no longer is.
+ */
 function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }: FormProps) {
   const translate = useTranslate();
   const { durationMin, repeat } = props;
-  const [moment, setMoment] = useState(() =>
-    momentAt(editEvent ? Number(editEvent.startsAtMs) : (initialStartMs ?? inAnHour(Date.now()))),
-  );
-  const [month, setMonth] = useState(moment.day);
+  const [proposedMs] = useState(() => initialStartMs ?? inAnHour(Date.now()));
+  const [chosen, setMoment] = useState<Moment | null>(null);
+  const moment = chosen ?? momentAt(editEvent ? Number(editEvent.startsAtMs) : proposedMs);
+  const [shownMonth, setMonth] = useState<Date | null>(null);
   const [isPast, setPast] = useState(false);
   const { control, register, handleSubmit, formState } = useForm({
     resolver: zodResolver(schema),
     // Not when a field is left: a complaint would move the calendar away under the pointer.
     mode: "onSubmit",
-    defaultValues: {
+    values: {
       chatId: uuidToString(editEvent?.chatId) ?? presetChatId ?? "",
       title: editEvent?.title ?? "",
       description: editEvent?.description ?? "",
     },
+    resetOptions: { keepDirtyValues: true },
   });
   const { errors, isSubmitting } = formState;
 
@@ -196,7 +202,7 @@ function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }
         <MomentPicker
           value={moment}
           onChange={setMoment}
-          month={month}
+          month={shownMonth ?? moment.day}
           onMonthChange={setMonth}
           disabled={isOver}
         />
