@@ -84,17 +84,18 @@ test("a weekly meeting keeps the hour of whoever set it, where clocks change on 
   // New York has changed its clocks by then, Berlin hasn't.
   const spring = Date.UTC(new Date().getFullYear() + 1, 2, 15, 12);
   service.clock.advance(spring - Date.now());
-  const firstTime = new Date(spring);
-  firstTime.setUTCDate(2);
-  firstTime.setUTCHours(14, 30);
-  await service.as(anna).event.upsertEvent({
-    chatId,
-    title: "Nigth walk",
-    startsAtMs: BigInt(firstTime.getTime()),
-    durationMin: 60,
-    rrule: "FREQ=WEEKLY",
-    timezone: "America/New_York",
-  });
+  const firstTime = new Date(spring).setUTCDate(2);
+  const planInNewYork = (minutes: number, eventId?: Uuid) =>
+    service.as(anna).event.upsertEvent({
+      eventId,
+      chatId,
+      title: "Nigth walk",
+      startsAtMs: BigInt(new Date(firstTime).setUTCHours(14, minutes)),
+      durationMin: 60,
+      rrule: "FREQ=WEEKLY",
+      timezone: "America/New_York",
+    });
+  const { event } = await planInNewYork(30);
   const openInSpring = async (user: TestUser, timezoneId: string) => {
     const page = await open(browser, user, timezoneId);
     await page.clock.install({ time: spring });
@@ -113,17 +114,19 @@ test("a weekly meeting keeps the hour of whoever set it, where clocks change on 
   await cardOf(page).click();
   await page.getByRole("button", { name: "Edit event" }).click();
   await page.getByRole("textbox", { name: "Event title" }).fill("Night walk");
-  await page.getByRole("button", { name: /^Save/ }).click();
+  // Somebody else sets another time before the correction is saved.
+  await planInNewYork(45, event?.id);
+  await page.getByRole("button", { name: /^Save — 2 March at 15:45/ }).click();
   await expect(cardOf(other)).toContainText("Night walk");
   await other.reload();
-  await expect(cardOf(other)).toContainText("16 Mar · 09:30–10:30");
+  await expect(cardOf(other)).toContainText("16 Mar · 09:45–10:45");
 
   await page.getByRole("button", { name: "Edit event" }).click();
   await page.getByRole("button", { name: /, 17 / }).click();
   await choose(page, "Time, HH", "18");
   await page.getByRole("button", { name: /^Save/ }).click();
-  await expect(cardOf(other)).toContainText("13:30–14:30");
-  await expect(page.getByRole("dialog", { name: "Night walk" })).toContainText("18:30–19:30");
+  await expect(cardOf(other)).toContainText("13:45–14:45");
+  await expect(page.getByRole("dialog", { name: "Night walk" })).toContainText("18:45–19:45");
 });
 
 test("an event has an address, and stands under the chat's header and once among its events", async ({

@@ -187,6 +187,7 @@ function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }
             maxLength={EVENT_TITLE_MAX}
             aria-label={titleText}
             placeholder={titleText}
+            className="h-9"
             {...register("title")}
           />
           <FieldError>{errors.title?.message}</FieldError>

@@ -20,7 +20,12 @@ type SmallSelectProps = Pick<ComponentProps<typeof Select>, "value" | "onValueCh
 
 const SmallSelect = ({ label, placeholder, onBlur, children, ...props }: SmallSelectProps) => (
   <Select {...props}>
-    <SelectTrigger size="sm" aria-label={label} onBlur={onBlur} className="w-full min-w-0">
+    <SelectTrigger
+      size="sm"
+      aria-label={label}
+      onBlur={onBlur}
+      className="w-full min-w-0 in-data-sheet:text-base"
+    >
       <SelectValue placeholder={placeholder} />
     </SelectTrigger>
     <SelectContent position="popper">{children}</SelectContent>

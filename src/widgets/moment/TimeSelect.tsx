@@ -17,7 +17,11 @@ type Props = {
 export function TimeSelect({ label, options, value, onChange }: Props) {
   return (
     <Select value={value} onValueChange={onChange}>
-      <SelectTrigger size="sm" aria-label={label} className="w-18 tabular-nums">
+      <SelectTrigger
+        size="sm"
+        aria-label={label}
+        className="w-18 in-data-sheet:text-base tabular-nums"
+      >
         <SelectValue />
       </SelectTrigger>
       <SelectContent>
