@@ -1,4 +1,5 @@
 import { lazyPart } from "@/shell/lazy-part";
 
+export const loadCalendar = () => import("./HubCalendar");
 /** Stands in a `Suspense`. */
-export const HubCalendar = lazyPart(async () => (await import("./HubCalendar")).HubCalendar);
+export const HubCalendar = lazyPart(async () => (await loadCalendar()).HubCalendar);

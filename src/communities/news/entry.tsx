@@ -19,9 +19,10 @@ export { useNewsUnreadCount } from "./sorted-news";
 
 const FeedDialog = lazyDialog(async () => (await import("./NewsFeedDialog")).NewsFeedDialog);
 const PostDialog = lazyDialog(async () => (await import("./NewsPostDialog")).NewsPostDialog);
+export const loadNewsList = () => import("./NewsList");
 /** Stands in a `Suspense`. */
-export const NewsList = lazyPart(async () => (await import("./NewsList")).NewsList);
-const TitleBarNews = lazyPart(async () => (await import("./NewsList")).TitleBarNews);
+export const NewsList = lazyPart(async () => (await loadNewsList()).NewsList);
+const TitleBarNews = lazyPart(async () => (await loadNewsList()).TitleBarNews);
 
 function NewsMount() {
   const client = useValue(clientAtom);
