@@ -45,7 +45,7 @@ Is something missing? Write to us from right here.`,
 1. Откройте меню чата и выберите встречу.
 2. Укажите день и час. В другом часовом поясе её покажут по местному времени.
 3. Остальные ответят, придут ли они, а за пятнадцать минут мы напомним.`,
-      actionLabel: "Открыть календарь",
+      actionLabel: "Что впереди",
     },
     en: {
       title: "Meetings live in chats",
@@ -55,7 +55,7 @@ Is something missing? Write to us from right here.`,
 1. Open the menu of a chat and choose a meeting.
 2. Pick a day and an hour. Whoever lives in another time zone sees their own time.
 3. The others say whether they'll come, and we remind them fifteen minutes before.`,
-      actionLabel: "Open the calendar",
+      actionLabel: "See what comes next",
     },
   },
   lists: {
