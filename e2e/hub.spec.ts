@@ -1,6 +1,7 @@
 import AxeBuilder from "@axe-core/playwright";
 import { type BrowserContext, expect, type Page } from "@playwright/test";
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import { FeedbackCategory } from "@proto/ulmera/v1/domain/feedback_pb";
 import { NewsActionKind } from "@proto/ulmera/v1/domain/news_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
@@ -187,13 +188,14 @@ test("a company finds today's meetings on its first page, beside the calendar or
   anna = await service.createUser({ name: "Anna", handle: "anna_l" });
   const group = { kind: ChatKind.GROUP, title: "Studio", handle: "our_studio" };
   const { chat } = await service.as(anna).chat.createChat(group);
-  await service.as(anna).event.upsertEvent({
+  const { event } = await service.as(anna).event.upsertEvent({
     chatId: chat?.id,
     title: "Lamp test",
     startsAtMs: BigInt(Date.now() + 3_600_000),
     durationMin: 30,
     timezone: "UTC",
   });
+  await service.as(anna).event.setRsvp({ eventId: event?.id, status: RsvpStatus.GOING });
   const context = await browser.newContext({
     timezoneId: noonZone(),
     locale: "en-GB",
@@ -205,7 +207,7 @@ test("a company finds today's meetings on its first page, beside the calendar or
   await expect(home.getByRole("region", { name: "Meetings" })).toContainText(/Studio· in \d+ min/);
   await home.getByRole("button", { name: "Month", exact: true }).click();
   await home.getByRole("button", { name: /^\d\d:\d\d Lamp test$/ }).click();
-  await expect(dialog(page, "Lamp test")).toContainText("Studio");
+  await expect(dialog(page, "Lamp test")).toContainText(/Studio.*1 going: Anna/);
   await page.keyboard.press("Escape");
 
   await page.setViewportSize({ width: 900, height: 900 });

@@ -1,9 +1,10 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import { Calendar, ChevronRight, Pencil, Repeat, Text, Trash2, Users } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
+import { ensureChatEvents } from "@/derived/events/chat-events";
 import { formatLongEventDay, formatTimeRange } from "@/derived/events/event-texts";
 import type { Occurrence } from "@/derived/events/occurrences";
 import { recurrenceKey } from "@/derived/events/repeat-presets";
@@ -71,6 +72,10 @@ function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: Details
   const chatId = uuidToString(event.chatId);
   const chat = useRow(ulmera().stores.chats, chatId);
   const { can } = useChatPermissions(chatId);
+  // A calendar shows events of chats whose answers nobody has asked for yet.
+  useEffect(() => {
+    if (chatId) void ensureChatEvents(chatId);
+  }, [chatId]);
   const next = useEventOccurrenceRange(event);
   const shown = occurrence ?? next;
   const { now, isPast } = useEventStage(event, shown);
