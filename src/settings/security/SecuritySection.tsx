@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { cn } from "@/ui/cn";
 import { Badge } from "@/ui/controls/Badge";
-import { SettingsBlock, SettingsPanel } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
 
 type SectionProps = {
   title: string;
@@ -31,11 +31,7 @@ type RowsProps<Row> = {
 export function SecurityRows<Row>({ rows, missing, empty, children }: RowsProps<Row>) {
   if (!rows) return missing && <QuietLine>{missing}</QuietLine>;
   if (rows.length === 0) return <QuietLine>{empty}</QuietLine>;
-  return (
-    <SettingsPanel>
-      <ul className="divide-y divide-foreground/7">{rows.map(children)}</ul>
-    </SettingsPanel>
-  );
+  return <SettingsList>{rows.map(children)}</SettingsList>;
 }
 
 type RowProps = {

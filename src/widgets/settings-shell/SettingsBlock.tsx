@@ -37,16 +37,24 @@ export function SettingsBlock({ title, isCaption = false, description, control, 
   );
 }
 
-/** The tinted ground of the controls in a block. */
-export function SettingsPanel({ children }: { children: ReactNode }) {
-  return <div className="rounded-2xl bg-tint-rest px-[16px]">{children}</div>;
-}
+const ground = "rounded-2xl bg-tint-rest";
 
-/** The same for settings under one another, with lines from edge to edge. */
+/** The tinted ground of the controls in a block. */
+export const SettingsPanel = ({ children }: { children: ReactNode }) => (
+  <div className={`${ground} px-[16px]`}>{children}</div>
+);
+
+/** The lines run from edge to edge. A border would be lost on the tint. */
+const groundOfRows = `${ground} divide-y divide-foreground/7 *:px-[16px]`;
+
+/** The same for settings under one another. */
 export const SettingsRows = ({ children }: { children: ReactNode }) => (
-  <div className="divide-y divide-foreground/7 rounded-2xl bg-tint-rest [&>*]:px-[16px]">
-    {children}
-  </div>
+  <div className={groundOfRows}>{children}</div>
+);
+
+/** The same for people, links and other things of one kind: each is a list item. */
+export const SettingsList = ({ children }: { children: ReactNode }) => (
+  <ul className={groundOfRows}>{children}</ul>
 );
 
 type PageProps = Pick<Props, "title" | "description" | "control" | "children">;

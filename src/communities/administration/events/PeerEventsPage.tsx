@@ -1,6 +1,6 @@
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import { Calendar, Pencil, Plus, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useId, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { agendaItems } from "@/derived/events/agenda";
@@ -18,7 +18,7 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { deleteEventWithToast } from "@/widgets/events/actions";
 import { EventDialogGate } from "@/widgets/events/EventDialogGate";
-import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
 
 const texts = "ulmera.events";
 const dayFormatter = perLanguage(
@@ -80,42 +80,20 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
       {rows.length === 0 ? (
         <EmptyState icon={<Calendar />} title={translate(`${texts}.section.empty`)} />
       ) : (
-        <SettingsRows>
+        <SettingsList>
           {rows.map((row) => (
-            <div
+            <EventRow
               key={uuidToString(row.event.id)}
-              className="flex min-h-14 items-center gap-1 py-2 text-sm"
-            >
-              <div className="min-w-0 flex-1">
-                <p className="truncate font-semibold">{row.event.title}</p>
-                <p className="text-muted-foreground text-xs">
-                  {timeOf(row)}
-                  {row.event.rrule && ` · ${translate(`${texts}.section.recurring`)}`}
-                </p>
-              </div>
-              {canManage && (
-                <>
-                  <IconButton
-                    icon={<Pencil />}
-                    size="sm"
-                    title={translate(`${texts}.edit`)}
-                    onClick={() => {
-                      setEdited(row.event);
-                      setEditing(true);
-                    }}
-                  />
-                  <IconButton
-                    icon={<Trash2 />}
-                    size="sm"
-                    variant="danger"
-                    title={translate(`${texts}.delete`)}
-                    onClick={() => void remove(row.event)}
-                  />
-                </>
-              )}
-            </div>
+              row={row}
+              canManage={canManage}
+              onEdit={() => {
+                setEdited(row.event);
+                setEditing(true);
+              }}
+              onDelete={() => void remove(row.event)}
+            />
           ))}
-        </SettingsRows>
+        </SettingsList>
       )}
       <EventDialogGate open={isPlanning} onOpenChange={setPlanning} presetChatId={chatId} />
       {edited && (
@@ -127,5 +105,49 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
         />
       )}
     </SettingsBlock>
+  );
+}
+
+type EventRowProps = {
+  row: Row;
+  canManage: boolean;
+  onEdit: () => void;
+  onDelete: () => void;
+};
+
+function EventRow({ row, canManage, onEdit, onDelete }: EventRowProps) {
+  const translate = useTranslate();
+  const id = useId();
+  return (
+    <li className="flex min-h-14 items-center gap-1 py-2 text-sm">
+      <div className="min-w-0 flex-1">
+        <p id={id} className="truncate font-semibold">
+          {row.event.title}
+        </p>
+        <p className="text-muted-foreground text-xs">
+          {timeOf(row)}
+          {row.event.rrule && ` · ${translate(`${texts}.section.recurring`)}`}
+        </p>
+      </div>
+      {canManage && (
+        <>
+          <IconButton
+            icon={<Pencil />}
+            size="sm"
+            title={translate(`${texts}.edit`)}
+            aria-describedby={id}
+            onClick={onEdit}
+          />
+          <IconButton
+            icon={<Trash2 />}
+            size="sm"
+            variant="danger"
+            title={translate(`${texts}.delete`)}
+            aria-describedby={id}
+            onClick={onDelete}
+          />
+        </>
+      )}
+    </li>
   );
 }

@@ -10,7 +10,7 @@ import { uuidToString } from "@/schema/ids";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { toastError } from "@/ui/overlays/toast-error";
-import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsList, SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 import { AlertQuestion } from "../AlertQuestion";
 import { joinLinksOf } from "../chat-invites";
 import { CreateInviteLinkDialog } from "./CreateInviteLinkDialog";
@@ -38,7 +38,7 @@ export function InviteLinksPage({ chatId }: { chatId: string }) {
     }
   };
   return (
-    <SettingsBlock
+    <SettingsPageBody
       title={translate(`${texts}.title`)}
       description={translate(`${texts}.description`)}
       control={
@@ -49,7 +49,7 @@ export function InviteLinksPage({ chatId }: { chatId: string }) {
       }
     >
       {isInviteOnly && (
-        <p className="mb-3 flex gap-2.5 rounded-xl border border-border px-4 py-2.5 text-muted-foreground text-xs">
+        <p className="flex gap-2.5 rounded-xl border border-border px-4 py-2.5 text-muted-foreground text-xs">
           <Info aria-hidden="true" className="size-4 shrink-0" />
           {translate(`${texts}.inviteOnlyNote`)}
         </p>
@@ -57,14 +57,14 @@ export function InviteLinksPage({ chatId }: { chatId: string }) {
       {links.length === 0 ? (
         <EmptyState icon={<Link2 />} title={translate(`${texts}.empty`)} />
       ) : (
-        <SettingsRows>
+        <SettingsList>
           {links.map((invite) => {
             const id = uuidToString(invite.id);
             return (
               id && <InviteLinkRow key={id} invite={invite} onRevoke={() => setRevokedId(id)} />
             );
           })}
-        </SettingsRows>
+        </SettingsList>
       )}
       <CreateInviteLinkDialog chatId={chatId} open={isCreating} onOpenChange={setCreating} />
       <AlertQuestion
@@ -81,6 +81,6 @@ export function InviteLinksPage({ chatId }: { chatId: string }) {
         }
         onClose={() => setRevokedId(null)}
       />
-    </SettingsBlock>
+    </SettingsPageBody>
   );
 }

@@ -1,20 +1,22 @@
 import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
-import { UserPlus } from "lucide-react";
-import { useState } from "react";
+import { Check, UserPlus, X } from "lucide-react";
+import { type ReactNode, useId, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { Button } from "@/ui/controls/Button";
+import { cn } from "@/ui/cn";
+import { Button, type ButtonProps } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { toastError } from "@/ui/overlays/toast-error";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
 import { joinRequestsOf } from "../chat-invites";
 
 const texts = "ulmera.settings.peer.requests";
@@ -58,7 +60,7 @@ export function JoinRequestsPage({ chatId }: { chatId: string }) {
       {requests.length === 0 ? (
         <EmptyState icon={<UserPlus />} title={translate(`${texts}.empty`)} />
       ) : (
-        <SettingsRows>
+        <SettingsList>
           {requests.map((request) => {
             const id = uuidToString(request.id) ?? "";
             return (
@@ -71,7 +73,7 @@ export function JoinRequestsPage({ chatId }: { chatId: string }) {
               />
             );
           })}
-        </SettingsRows>
+        </SettingsList>
       )}
     </SettingsBlock>
   );
@@ -81,25 +83,53 @@ type RowProps = { request: Invite; isBusy: boolean; onAccept: () => void; onReje
 
 function RequestRow({ request, isBusy, onAccept, onReject }: RowProps) {
   const translate = useTranslate();
+  const id = useId();
   const { kind, message } = request;
   const userId = kind.case === "chatJoinRequest" ? uuidToString(kind.value.fromUserId) : null;
   const user = useRow(ulmera().stores.users, userId);
   const actions = "ulmera.left.notifications.actions";
   return (
-    <div className="flex min-h-16 flex-wrap items-center gap-x-3 gap-y-2 py-2.5">
+    <li className="flex min-h-16 items-center gap-3 py-2.5">
       <UserAvatar user={user} size="md" openProfile />
-      <div className="min-w-0 flex-1 basis-40">
+      <div id={id} className="min-w-0 flex-1">
         <DisplayName user={user} className="font-semibold text-sm" />
         {message && <p className="break-words text-muted-foreground text-xs">{message}</p>}
       </div>
-      <span className="ml-auto flex gap-1.5">
-        <Button variant="ghost" disabled={isBusy} onClick={onReject}>
-          {translate(`${actions}.decline`)}
-        </Button>
-        <Button variant="soft" disabled={isBusy} onClick={onAccept}>
-          {translate(`${actions}.accept`)}
-        </Button>
+      <span className="ml-auto flex gap-1.5 max-sm:flex-row-reverse">
+        <AnswerButton
+          label={translate(`${actions}.decline`)}
+          icon={<X />}
+          variant="ghost"
+          disabled={isBusy}
+          aria-describedby={id}
+          onClick={onReject}
+        />
+        <AnswerButton
+          label={translate(`${actions}.accept`)}
+          icon={<Check />}
+          variant="soft"
+          disabled={isBusy}
+          aria-describedby={id}
+          onClick={onAccept}
+        />
       </span>
-    </div>
+    </li>
+  );
+}
+
+/** Beside a message there is no room for words on a phone. */
+function AnswerButton({ label, icon, ...props }: ButtonProps & { label: string; icon: ReactNode }) {
+  const isPhone = useWindowSizeClass() === "compact";
+  if (!isPhone) return <Button {...props}>{label}</Button>;
+  const ground = props.variant === "ghost" && "bg-tint-hover";
+  return (
+    <Button
+      {...props}
+      size="icon"
+      aria-label={label}
+      className={cn("size-11 rounded-full", ground)}
+    >
+      {icon}
+    </Button>
   );
 }

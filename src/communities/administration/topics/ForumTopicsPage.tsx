@@ -1,5 +1,6 @@
 import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { Trash2 } from "lucide-react";
+import { useId } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
@@ -12,7 +13,7 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { TopicIcon } from "@/ui/peer/TopicIcon";
-import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsList, SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 
 const visibleTopicsOf = (forumId: string): readonly Chat[] =>
   [...ulmera().stores.chats.values()].filter(
@@ -40,35 +41,53 @@ export function ForumTopicsPage({ chatId }: { chatId: string }) {
     }
   };
   return (
-    <SettingsBlock title={translate("ulmera.settings.peer.topics.nav")}>
+    <SettingsPageBody title={translate("ulmera.settings.peer.topics.nav")}>
       {topics.length > 0 && (
-        <SettingsRows>
+        <SettingsList>
           {topics.map((topic) => {
             const topicId = uuidToString(topic.id) ?? "";
             return (
-              <div key={topicId} className="flex min-h-13 items-center gap-3">
-                <TopicIcon topic={topic} size="sm" />
-                <button
-                  type="button"
-                  onClick={() => openPeerSettings(topicId)}
-                  className={`min-w-0 flex-1 truncate rounded-sm py-2 text-left font-semibold text-sm hover:underline ${focusRing}`}
-                >
-                  {topic.title}
-                </button>
-                {canDelete && (
-                  <IconButton
-                    icon={<Trash2 />}
-                    size="sm"
-                    variant="danger"
-                    title={translate("ulmera.settings.topic.nav.delete")}
-                    onClick={() => void remove(topic, topicId)}
-                  />
-                )}
-              </div>
+              <TopicRow
+                key={topicId}
+                topic={topic}
+                onOpen={() => openPeerSettings(topicId)}
+                onDelete={canDelete ? () => void remove(topic, topicId) : undefined}
+              />
             );
           })}
-        </SettingsRows>
+        </SettingsList>
       )}
-    </SettingsBlock>
+    </SettingsPageBody>
+  );
+}
+
+type TopicRowProps = { topic: Chat; onOpen: () => void; onDelete?: () => void };
+
+function TopicRow({ topic, onOpen, onDelete }: TopicRowProps) {
+  const translate = useTranslate();
+  const id = useId();
+  return (
+    // The whole row belongs to its name.
+    <li className="relative flex min-h-13 items-center gap-3 first:rounded-t-2xl last:rounded-b-2xl hover:bg-tint-hover">
+      <TopicIcon topic={topic} size="sm" />
+      <button
+        id={id}
+        type="button"
+        onClick={onOpen}
+        className={`min-w-0 flex-1 truncate rounded-sm py-2 text-left font-semibold text-sm after:absolute after:inset-0 ${focusRing}`}
+      >
+        {topic.title}
+      </button>
+      {onDelete && (
+        <IconButton
+          icon={<Trash2 />}
+          size="sm"
+          variant="danger"
+          title={translate("ulmera.settings.topic.nav.delete")}
+          aria-describedby={id}
+          onClick={onDelete}
+        />
+      )}
+    </li>
   );
 }
