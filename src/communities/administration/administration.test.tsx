@@ -8,13 +8,16 @@ import {
   JoinPolicy,
 } from "@proto/ulmera/v1/domain/chat_pb";
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
+import { ListParticipantsResponseSchema } from "@proto/ulmera/v1/rpc/chat_pb";
 import { CheckHandleResponseSchema, HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import { randomUuid, uuidFromString } from "@/schema/ids";
+import { changeNavigation, startOfNavigation } from "@/shell/navigation/navigation-state";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
+import { followCommunities } from "./follow-communities";
 import { PeerGeneralPage } from "./general/PeerGeneralPage";
 import { dayMs, daysLeft, linkLimits } from "./invites/link-limits";
 import { MemberRolesDialog } from "./members/MemberRolesDialog";
@@ -207,4 +210,22 @@ test("a role that couldn't be given doesn't take back the next one", async () =>
     "true",
     "true",
   ]);
+});
+
+test("roles come for the forum of the topic in view, members for whoever is let in again", async () => {
+  const forumId = client.addChat({ kind: FORUM });
+  const topicId = client.addChat({ kind: TOPIC, parentChatId: uuidFromString(forumId) });
+  client.chats.listParticipants.mockResolvedValue(create(ListParticipantsResponseSchema));
+  const stop = followCommunities(client.asClient());
+  changeNavigation({ selectedChatId: topicId });
+  await vi.waitFor(() => expect(client.chats.show.mock.calls).toEqual([[forumId]]));
+  changeNavigation({ selectedChatId: null, peerSettingsChatId: forumId });
+  await vi.waitFor(() => expect(client.chats.listParticipants).toHaveBeenCalledTimes(1));
+  const forum = client.stores.chats.get(forumId);
+  client.stores.chats.delKey(forumId);
+  if (forum) client.stores.chats.setKey(forumId, forum);
+  await vi.waitFor(() => expect(client.chats.listParticipants).toHaveBeenCalledTimes(2));
+  stop();
+  changeNavigation(startOfNavigation);
+  expect(client.chats.hide.mock.calls.length).toBe(client.chats.show.mock.calls.length);
 });

@@ -8,7 +8,7 @@ import {
   peerSettingsChatIdAtom,
 } from "@/shell/navigation/navigation-state";
 import { administerChat } from "@/shell/requests/chats";
-import { followAdministered } from "./follow-administered";
+import { followCommunities } from "./follow-communities";
 import { AddMembersHost, takeAddMembers } from "./members/AddMembersHost";
 
 const PeerSettingsDialog = lazyDialog(
@@ -34,6 +34,6 @@ function AdministrationMount() {
 
 export const brings: Brings = {
   mounts: [AdministrationMount, AddMembersHost],
-  work: [followAdministered],
+  work: [followCommunities],
   offers: [() => administerChat.take(({ chatId }) => openPeerSettings(chatId)), takeAddMembers],
 };

@@ -48,11 +48,9 @@ export function RoleMembersDialog({ chatId, role, members, onClose }: Props) {
     <ResponsiveDialog open onOpenChange={onClose}>
       <ResponsiveDialogContent fullscreen aria-describedby={undefined} className="sm:max-w-sm">
         <DialogHeader>
-          <DialogTitle className="flex items-center gap-2.5">
-            <RoleDot color={role.color} />
-            <span className="truncate">
-              {translate(`${texts}.membersTitle`, { name: role.name })}
-            </span>
+          <DialogTitle>
+            <RoleDot color={role.color} className="mr-2.5" />
+            {translate(`${texts}.membersTitle`, { name: role.name })}
           </DialogTitle>
         </DialogHeader>
         <SearchInput

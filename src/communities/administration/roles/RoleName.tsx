@@ -1,12 +1,13 @@
 import type { CSSProperties } from "react";
 import { roleColor } from "@/derived/chats/roles";
+import { cn } from "@/ui/cn";
 
 /** A role's colour, grey if it has none. */
-export const RoleDot = ({ color }: { color: number }) => (
+export const RoleDot = ({ color, className }: { color: number; className?: string }) => (
   <span
     aria-hidden="true"
     style={{ backgroundColor: roleColor(color) }}
-    className="size-2.5 shrink-0 rounded-full bg-muted-foreground"
+    className={cn("inline-block size-2.5 shrink-0 rounded-full bg-muted-foreground", className)}
   />
 );
 

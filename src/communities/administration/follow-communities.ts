@@ -1,20 +1,22 @@
 import type { ClientWork } from "@/client/tasks/client-work";
 import { ensureParticipantsLoaded, memberPages } from "@/derived/chats/participants";
-import { communityIdOf } from "@/derived/chats/permissions";
 import { isSameList } from "@/lib/same";
 import { derived } from "@/lib/store/derived";
-import { peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";
+import { uuidToString } from "@/schema/ids";
+import { navigationState, peerSettingsChatIdAtom } from "@/shell/navigation/navigation-state";
 
 /**
- * Roles, links and policies come with a chat that is on screen. The one being administered need not
- * be open otherwise: a forum never is, and a link leads to the settings of any chat.
+ * Roles, and with them the user's rights, come with a chat that is on screen. Those of a topic are its
+ * forum's, which never is, and a link leads to the settings of any chat.
  */
-export const followAdministered: ClientWork = (client) => {
+export const followCommunities: ClientWork = (client) => {
   const { chats, stores } = client;
+  const forumOf = (topicId: string | null) =>
+    uuidToString(stores.chats.get(topicId ?? "")?.parentChatId);
   const wanted = derived(() => {
-    const chatId = peerSettingsChatIdAtom.get();
-    if (!chatId) return [];
-    return [...new Set([communityIdOf(stores.chats.get(chatId)) ?? chatId, chatId])];
+    const { peerSettingsChatId, selectedChatId, forumId } = navigationState.get();
+    const ids = [peerSettingsChatId, forumOf(peerSettingsChatId), forumOf(selectedChatId), forumId];
+    return [...new Set(ids)].filter((id): id is string => id !== null && stores.chats.has(id));
   }, isSameList);
   let shown: readonly string[] = [];
   const show = (ids: readonly string[]) => {
