@@ -82,7 +82,7 @@ export function CalendarTimeGrid(props: Props) {
         ref={scroller}
         className="flex min-h-0 flex-1 overflow-y-auto overscroll-contain border-border border-t"
       >
-        <div className="w-12 shrink-0" style={{ height: dayPx }}>
+        <div aria-hidden="true" className="w-12 shrink-0" style={{ height: dayPx }}>
           {hours.map((hour) => (
             <div
               key={hour}
@@ -131,7 +131,6 @@ function DayColumn({
   onPickDay,
   onPickSlot,
 }: Props & { day: CalendarDay }) {
-  const translate = useTranslate();
   const { startMs, positioned, overflows } = day;
   const isToday = startMs === todayStartMs;
   const isPlannedHere =
@@ -155,9 +154,11 @@ function DayColumn({
         <button
           type="button"
           tabIndex={-1}
-          aria-label={translate("ulmera.hub.home.newMeeting")}
+          aria-hidden="true"
+          // Else the focus would come back to it, where nobody sees it.
+          onMouseDown={(event) => event.preventDefault()}
           onClick={({ nativeEvent }) => onPickSlot(slotAt(nativeEvent.offsetY, startMs))}
-          className="absolute inset-0 cursor-default outline-hidden"
+          className="absolute inset-0 cursor-default"
         />
       )}
       {isToday && <NowLine dayStartMs={startMs} />}

@@ -57,12 +57,11 @@ function NewsButton() {
     <Button
       variant="ghost"
       size="sm"
-      aria-label={translate("ulmera.app.news.title")}
       onClick={openNewsFeed}
       className="relative max-sm:size-10 max-sm:px-0 max-sm:text-muted-foreground"
     >
       <Newspaper className="size-4 max-sm:size-5" />
-      <span className="max-sm:hidden">{translate("ulmera.app.news.title")}</span>
+      <span className="max-sm:sr-only">{translate("ulmera.app.news.title")}</span>
       <CountBadge count={unread} className="max-sm:-top-0.5 max-sm:-right-0.5 max-sm:absolute" />
     </Button>
   );
@@ -75,15 +74,11 @@ export function InviteFriendsButton({ className }: { className?: string }) {
   return (
     <>
       {visible && (
-        <Button
-          variant="soft"
-          size="sm"
-          aria-label={translate("ulmera.invite.button")}
-          onClick={() => setOpen(true)}
-          className={className}
-        >
+        <Button variant="soft" size="sm" onClick={() => setOpen(true)} className={className}>
           <UserPlus />
-          <span className="max-sm:hidden">{translate("ulmera.invite.button")}</span>
+          <span className="max-sm:in-data-[slot=island-header-row]:sr-only">
+            {translate("ulmera.invite.button")}
+          </span>
           <CountBadge count={remaining} />
         </Button>
       )}

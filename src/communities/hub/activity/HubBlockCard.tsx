@@ -34,12 +34,14 @@ export const HubBlockCard = ({
       className,
     )}
   >
-    <h3 className="mb-2 flex h-8 items-center gap-2.5 font-bold font-title text-[0.9375rem]">
-      <IconTile icon={icon} size="sm" variant={isUrgent ? "accent" : "muted"} />
-      <span className="truncate">{title}</span>
-      <CountBadge count={count} variant={isUrgent ? "accent" : "quiet"} />
-      {action && <span className="ml-auto flex">{action}</span>}
-    </h3>
+    <header className="mb-2 flex h-8 items-center gap-2.5">
+      <h3 className="flex min-w-0 flex-1 items-center gap-2.5 font-bold font-title text-[0.9375rem]">
+        <IconTile icon={icon} size="sm" variant={isUrgent ? "accent" : "muted"} />
+        <span className="truncate">{title}</span>
+        <CountBadge count={count} variant={isUrgent ? "accent" : "quiet"} />
+      </h3>
+      {action}
+    </header>
     {children}
   </section>
 );

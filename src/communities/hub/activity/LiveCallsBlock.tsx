@@ -61,7 +61,11 @@ function CallTile({ call: { chatId, title, roster, isJoined } }: { call: LiveCal
         ids={people.slice(0, shownPeople)}
         extra={Math.max(0, people.length - shownPeople)}
       />
-      <span className="pointer-events-none relative mt-2 w-full truncate font-semibold">
+      {/* The button behind says it. */}
+      <span
+        aria-hidden="true"
+        className="pointer-events-none relative mt-2 w-full truncate font-semibold"
+      >
         {title}
       </span>
       {streamer && (

@@ -1,6 +1,6 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { Phone } from "lucide-react";
-import type { Ref } from "react";
+import { type Ref, useId } from "react";
 import { ulmera } from "@/client/current-client";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { formatClockTime, startsSoonLabel } from "@/derived/events/event-texts";
@@ -45,15 +45,20 @@ export function TodayMeetingRow({ item, ref }: { item: AgendaItem; ref?: Ref<HTM
     startsSoonLabel(startMs, now)
   );
   const eventId = eventIdOf(item);
+  const [timeId, textId] = [useId(), useId()];
   return (
     <div ref={ref} data-slot="today-meeting" className="relative flex h-14 items-center gap-3 px-2">
       <button
         type="button"
-        aria-label={item.event?.title}
+        aria-labelledby={`${textId} ${timeId}`}
         onClick={() => eventId && openEventDetails(eventId, { startMs, endMs })}
         className={underRow}
       />
-      <span className="pointer-events-none relative flex w-10 shrink-0 flex-col tabular-nums">
+      <span
+        id={timeId}
+        aria-hidden="true"
+        className="pointer-events-none relative flex w-10 shrink-0 flex-col tabular-nums"
+      >
         {isAllDay(item) ? (
           <span className="font-semibold text-xs">{translate("ulmera.hub.cal.allDay")}</span>
         ) : (
@@ -68,7 +73,11 @@ export function TodayMeetingRow({ item, ref }: { item: AgendaItem; ref?: Ref<HTM
         className="pointer-events-none relative h-9 w-0.75 shrink-0 rounded-full"
         style={{ background: `hsl(${peerColorVar(chatId)})` }}
       />
-      <span className="pointer-events-none relative flex min-w-0 flex-1 flex-col">
+      <span
+        id={textId}
+        aria-hidden="true"
+        className="pointer-events-none relative flex min-w-0 flex-1 flex-col"
+      >
         <span className="truncate font-semibold text-sm">{item.event?.title}</span>
         <span className="flex items-center gap-1 text-muted-foreground text-xs">
           {chat && <ChatAvatar chat={chat} title={title} size="2xs" />}
@@ -92,20 +101,25 @@ export function TodayCallRow({ call }: { call: LiveCall }) {
   const { chatId, title, roster, isJoined } = call;
   const people = roster.flatMap(({ userId }) => uuidToString(userId) ?? []);
   const first = useRow(ulmera().stores.users, people[0]);
+  const textId = useId();
   const open = () => {
     selectChat(chatId);
     showChatList();
   };
   return (
     <div className="relative flex h-14 items-center gap-3 px-2">
-      <button type="button" aria-label={title} onClick={open} className={underRow} />
+      <button type="button" aria-labelledby={textId} onClick={open} className={underRow} />
       <span className="pointer-events-none relative flex">
         <UserAvatar user={first} size="md" />
         <span className="absolute -right-0.5 -bottom-0.5 grid size-4.5 place-items-center rounded-full bg-success text-success-foreground shadow-[0_0_0_2px_var(--on)]">
           <Phone aria-hidden="true" className="size-2.5 fill-current" />
         </span>
       </span>
-      <span className="pointer-events-none relative flex min-w-0 flex-1 flex-col">
+      <span
+        id={textId}
+        aria-hidden="true"
+        className="pointer-events-none relative flex min-w-0 flex-1 flex-col"
+      >
         <span className="truncate font-semibold text-sm">{title}</span>
         <span className="truncate text-muted-foreground text-xs">
           {translate("ulmera.middle.header.inCall", { count: people.length })}

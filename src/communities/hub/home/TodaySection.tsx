@@ -28,14 +28,16 @@ export function TodaySection({
   if (count === 0 && !isAlwaysShown) return null;
   return (
     <section aria-label={title} className="shrink-0">
-      <h2 className="flex min-h-9 items-center gap-2 px-2 font-semibold text-muted-foreground text-sm">
-        <span className={cn("[&_svg]:size-4 [&_svg]:stroke-2", isUrgent && "text-accent")}>
-          {icon}
-        </span>
-        <span className="truncate">{title}</span>
-        {count > 0 && <Count count={count} isUrgent={isUrgent} />}
-        {action && <span className="ml-auto">{action}</span>}
-      </h2>
+      <header className="flex min-h-9 items-center gap-2 px-2">
+        <h3 className="flex min-w-0 flex-1 items-center gap-2 font-semibold text-muted-foreground text-sm">
+          <span className={cn("[&_svg]:size-4 [&_svg]:stroke-2", isUrgent && "text-accent")}>
+            {icon}
+          </span>
+          <span className="truncate">{title}</span>
+          {count > 0 && <Count count={count} isUrgent={isUrgent} />}
+        </h3>
+        {action}
+      </header>
       {children}
     </section>
   );
