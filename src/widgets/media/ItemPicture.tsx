@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { type ReactNode, useEffect } from "react";
 import { clientAtom } from "@/client/current-client";
 import { useMediaUrl } from "@/client/files/use-media-url";
 import { useValue } from "@/lib/store/hooks";
@@ -8,13 +8,18 @@ import { MediaPicture, type PictureSize } from "./MediaPicture";
 import { fileOfItem, isUpload, isVideoItem, type MediaItem } from "./media-item";
 import { keepOwnCopy, ownCopyOf } from "./original-url";
 
-type Props = { item: MediaItem; onSize?: (size: PictureSize) => void };
+type Props = {
+  item: MediaItem;
+  /** Stands in the place of a picture that there is none of. */
+  missing?: ReactNode;
+  onSize?: (size: PictureSize) => void;
+};
 
 /**
  * The still picture of a photo or a video, over the whole box. What the user sends is shown from
  * their own copy, before and after the service has it.
  */
-export function ItemPicture({ item, onSize }: Props) {
+export function ItemPicture({ item, missing, onSize }: Props) {
   const client = useValue(clientAtom);
   const file = fileOfItem(item);
   const fileId = uuidToString(file?.id);
@@ -48,6 +53,7 @@ export function ItemPicture({ item, onSize }: Props) {
     <MediaPicture
       url={upload ? (upload.localUrl ?? null) : previewUrl}
       placeholder={inlineThumbnailUrl(file)}
+      missing={missing}
       isOwn={upload !== undefined}
       onSize={onSize}
     />

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { cn } from "@/ui/cn";
 
 export type PictureSize = { readonly width: number; readonly height: number };
@@ -8,6 +8,8 @@ type Props = {
   url: string | null | undefined;
   /** A tiny picture that is there at once. */
   placeholder: string | null;
+  /** Stands in the place of a picture that there is none of. */
+  missing?: ReactNode;
   /** The user's own copy: it is there already. */
   isOwn?: boolean;
   /** The picture's own, once it has loaded. */
@@ -18,17 +20,21 @@ type Props = {
 const shownUrls = new Set<string>();
 
 /** Fills its box, first with a blurred miniature, then with the picture itself. */
-export function MediaPicture({ url, placeholder, isOwn = false, onSize }: Props) {
+export function MediaPicture({ url, placeholder, missing, isOwn = false, onSize }: Props) {
   const [loadedUrl, setLoadedUrl] = useState<string | null>(null);
+  const isMissing = url === null && !placeholder;
   const isShown = !!url && (isOwn || loadedUrl === url || shownUrls.has(url));
   return (
     <span
       aria-hidden="true"
       className={cn(
         "pointer-events-none absolute inset-0 overflow-hidden",
-        !placeholder && !isShown && "shimmer bg-tint-hover",
+        !placeholder && !isShown && "bg-tint-hover",
+        !placeholder && !isShown && !isMissing && "shimmer",
+        isMissing && "grid place-items-center text-muted-foreground",
       )}
     >
+      {isMissing && missing}
       {placeholder && (
         <img src={placeholder} alt="" className="size-full scale-110 object-cover blur-[2px]" />
       )}

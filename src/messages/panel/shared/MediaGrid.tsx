@@ -3,14 +3,17 @@ import { memo, useMemo } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useValue } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
 import { openMediaViewer } from "@/shell/requests/media";
 import { useTaken } from "@/shell/requests/request";
 import { ItemPicture } from "@/widgets/media/ItemPicture";
 import { PlayMark } from "@/widgets/media/PlayMark";
 import { VirtualRows } from "../VirtualRows";
 import { rightPanelWidthSteppedStore } from "../width";
+import { contentIcons } from "./content-icons";
 import { gridOf, type MediaCell, mediaRows, SHARED_GRID_METRICS } from "./media-grid";
 import type { SharedItem } from "./shared-items";
+import { VideoFrame } from "./VideoFrame";
 
 type Props = {
   items: readonly SharedItem[];
@@ -77,6 +80,8 @@ export function MediaGrid({ items, scroller, width, ...paging }: Props) {
   );
 }
 
+const MediaIcon = contentIcons.media;
+
 type CellProps = MediaCell & { onOpen: ((index: number) => void) | null };
 
 const SharedMediaCell = memo(function SharedMediaCell({ file, index, onOpen }: CellProps) {
@@ -90,7 +95,8 @@ const SharedMediaCell = memo(function SharedMediaCell({ file, index, onOpen }: C
       onClick={() => onOpen?.(index)}
       className="relative grid aspect-square place-items-center overflow-hidden outline-hidden after:absolute after:inset-0 hover:after:bg-overlay/10 focus-visible:after:inset-ring-4 focus-visible:after:inset-ring-ring"
     >
-      <ItemPicture item={item} />
+      <ItemPicture item={item} missing={<MediaIcon className="size-6" />} />
+      {file.video && <VideoFrame fileId={uuidToString(file.id)} />}
       {file.video && <PlayMark className="size-8" />}
     </button>
   );
