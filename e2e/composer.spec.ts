@@ -49,7 +49,11 @@ async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) {
     if (key === "Quote") {
       await page.getByRole("button", { name: key }).click();
-    } else if (/^(?:Control|Shift|Arrow|Home|End|Enter|Escape|Back|Delete|Tab)/.test(key)) {
+    } else if (key === "Tab") {
+      // It chooses from a list, which people see before; without one it leaves the input.
+      await expect(page.getByRole("option").first()).toBeVisible();
+      await page.keyboard.press(key);
+    } else if (/^(?:Control|Shift|Arrow|Home|End|Enter|Escape|Back|Delete)/.test(key)) {
       await page.keyboard.press(key);
     } else {
       await page.keyboard.type(key);
