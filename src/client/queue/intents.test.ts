@@ -7,7 +7,7 @@ import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { MemoryStorage } from "../cache/storage";
-import { reactionKey } from "../world/own-reactions";
+import { messageKey } from "../world/message-key";
 import { World } from "../world/world";
 import { createIntents, type Intents } from "./intents";
 
@@ -63,7 +63,7 @@ afterEach(() => {
 test("of many changes the service gets the one on its way and the last", async () => {
   held = [];
   const { reactionIntents, reads } = intents;
-  for (const emoji of ["👍", "🔥", "🎉"]) reactionIntents.set(reactionKey("a:b", 7n), [emoji]);
+  for (const emoji of ["👍", "🔥", "🎉"]) reactionIntents.set(messageKey("a:b", 7n), [emoji]);
   reads.set("a", 1n);
   await pass(0);
   expect(held).toHaveLength(2);

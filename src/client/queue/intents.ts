@@ -11,8 +11,9 @@ import type { OperationTelemetry } from "@/telemetry/operations";
 import { type Codec, jsonCodec, protoCodec } from "../cache/codecs";
 import type { CacheStorage } from "../cache/storage";
 import { timelineTail } from "../world/appliers/messages";
+import { fromMessageKey } from "../world/message-key";
 import type { OwnChange, OwnChanges } from "../world/own-changes";
-import { fromReactionKey, reactionRow } from "../world/own-reactions";
+import { reactionRow } from "../world/own-reactions";
 import type { World } from "../world/world";
 import { IntentQueue, type IntentScreen } from "./intent-queue";
 
@@ -60,13 +61,13 @@ export function createIntents(
       senders.sendDraft,
       screenOf(drafts.own, (_, draft) => () => (draft.text ? draft : undefined)),
     ),
-    /** By `reactionKey`: the user's emojis, none to take them back. */
+    /** By `messageKey`: the user's emojis, none to take them back. */
     reactionIntents: queue(
       "reaction",
       "reactionIntents",
       jsonCodec<readonly string[]>(),
       (key, emojis) => {
-        const { timelineId, msgId } = fromReactionKey(key);
+        const { timelineId, msgId } = fromMessageKey(key);
         return senders.sendSetReactions(timelineId, msgId, emojis);
       },
       screenOf(world.ownReactions, (key, emojis) => reactWith(world, key, emojis)),
@@ -94,7 +95,7 @@ const readUpTo =
 function reactWith(world: World, key: string, emojis: readonly string[]): OwnChange<Reaction> {
   const selfId = world.selfId.get();
   if (selfId === null) return (known) => known;
-  const { timelineId, msgId } = fromReactionKey(key);
+  const { timelineId, msgId } = fromMessageKey(key);
   const reaction = create(ReactionSchema, {
     timelineId: uuidFromString(timelineId),
     msgId,

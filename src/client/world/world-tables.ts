@@ -122,6 +122,11 @@ export const worldTables = {
   timelineRevisions: inMemory<number>(),
   /** By timeline: the same for its pinned messages. */
   pinRevisions: inMemory<number>(),
+  /**
+   * By `messageKey`: what was deleted since the client began. Lists from before hold messages that
+   * no window has.
+   */
+  deletedMessages: inMemory<true>(),
 };
 
 export type WorldTableName = keyof typeof worldTables;

@@ -53,11 +53,12 @@ test.each<[ContentTabId, string, MessageInitShape<typeof MessageSchema>]>([
 
 test("what was found follows its messages: edited, deleted, and in order", () => {
   const fileIds = [paper];
-  const rows = [message(9, { fileIds }), message(5, { fileIds }), message(2, { fileIds })];
+  const rows = [9, 5, 3, 2].map((id) => message(id, { fileIds }));
   const found = { rows, polls: new Map(), todos: new Map(), cursor: null, loading: false };
   const edited = message(5, { fileIds, text: { text: "new" } });
   const window = windowOf([edited, message(9, { isDeleted: true }), message(10, { fileIds })]);
-  const items = sharedItems("files", found, window, files);
+  // The third one is older than what the client holds of the chat.
+  const items = sharedItems("files", found, window, files, (msgId) => msgId === 3n);
   expect(items.map(({ message: { msgId, text } }) => [Number(msgId), text?.text])).toEqual([
     [10, undefined],
     [5, "new"],

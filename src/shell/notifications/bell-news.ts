@@ -1,5 +1,6 @@
 import { type Notification, NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
+import { messageKey } from "@/client/world/message-key";
 import { isFromOther } from "@/derived/notifications/kinds";
 import { type NotificationRow, notificationRowOf } from "@/derived/notifications/rows";
 import { notificationText } from "@/derived/notifications/texts";
@@ -10,7 +11,7 @@ import { displayName } from "@/text/names";
 import { recordOf } from "@/text/records";
 import { selectedChatIdAtom } from "../navigation/navigation-state";
 import type { Announcer, Speech } from "./announcer";
-import { isMessageRead, messageKey } from "./message-news";
+import { isMessageRead } from "./message-news";
 import { notificationIconFileId } from "./notification-icon";
 import { notificationRouteTarget, routeTargetUrl } from "./open-notification";
 import { notificationsPanelOpen } from "./panel";

@@ -1,6 +1,7 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
+import { messageKey } from "@/client/world/message-key";
 import { translate } from "@/i18n/i18n";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
@@ -11,8 +12,6 @@ import { uiSounds } from "../ui-sounds";
 import type { Announcer, Speech } from "./announcer";
 import { isGroupLikeChat, notificationIconFileId } from "./notification-icon";
 import { routeTargetUrl } from "./open-notification";
-
-export const messageKey = (timelineId: string, msgId: bigint): string => `${timelineId}:${msgId}`;
 
 export const isMessageRead = (
   { readStates }: Pick<ClientStores, "readStates">,

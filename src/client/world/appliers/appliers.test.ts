@@ -9,6 +9,7 @@ import {
 import { type SyncEvent, SyncEventSchema } from "@proto/ulmera/v1/events/events_pb";
 import { beforeEach, expect, test, vi } from "vitest";
 import { randomUuid, uuidFromString } from "@/schema/ids";
+import { messageKey } from "../message-key";
 import { emptyWindow, windowMessages } from "../timeline-window";
 import { World } from "../world";
 import { applySyncEvent } from "./apply-sync-event";
@@ -86,6 +87,11 @@ test("a deleted message leaves its place and takes along only what was its own",
 
   for (const msgId of [10n, 11n]) apply(inTimeline({ case: "messageDeleted", value: { msgId } }));
   expect(world.tables.lastMessages.get(timelineId)).toMatchObject({ msgId: 9n, isDeleted: false });
+
+  // Lists may show what no window holds.
+  world.tables.windows.delKey(timelineId);
+  apply(inTimeline({ case: "messageDeleted", value: { msgId: 5n } }));
+  expect(world.tables.deletedMessages.has(messageKey(timelineId, 5n))).toBe(true);
 });
 
 test("a message above a gap is reported and doesn't move the reader", () => {

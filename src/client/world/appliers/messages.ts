@@ -2,7 +2,7 @@ import { create } from "@bufbuild/protobuf";
 import { type Message, ReadStateSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import { coreLog } from "@/wire/core-logger";
-import { reactionKey } from "../own-reactions";
+import { messageKey } from "../message-key";
 import { holdsMessage, lastIdOf, mapWindowMessage, type TimelineWindow } from "../timeline-window";
 import { mergeIntoWindow } from "../window-merge";
 import type { World } from "../world";
@@ -55,8 +55,10 @@ export function applyMessageToTimeline(
 
 /** The message stays in its place as a tombstone, so that ids go on without a hole. */
 export function applyMessageDeleted(world: World, timelineId: string, msgId: bigint): void {
-  const { lastMessages } = world.tables;
-  world.ownReactions.forget(reactionKey(timelineId, msgId));
+  const { lastMessages, deletedMessages } = world.tables;
+  const key = messageKey(timelineId, msgId);
+  deletedMessages.setKey(key, true);
+  world.ownReactions.forget(key);
   const last = lastMessages.get(timelineId);
   if (last?.msgId === msgId) {
     lastMessages.setKey(

@@ -1,7 +1,8 @@
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TimelineStreamEvent } from "@proto/ulmera/v1/events/events_pb";
 import { uuidToString } from "@/schema/ids";
-import { reactionKey, reactionRow } from "../own-reactions";
+import { messageKey } from "../message-key";
+import { reactionRow } from "../own-reactions";
 import {
   mapWindowMessage,
   type WindowEntry,
@@ -67,7 +68,7 @@ const effects: Effects<TimelineStreamEvent, Scope> = {
     if (!reaction || userId === null) return;
     const row = reactionRow(reaction);
     if (isSelf(scope, reaction.userId)) {
-      scope.world.ownReactions.hear(reactionKey(scope.timelineId, reaction.msgId), row);
+      scope.world.ownReactions.hear(messageKey(scope.timelineId, reaction.msgId), row);
     } else setEntry(scope, "reactions", `${reaction.msgId}:${userId}`, row);
   },
   pollUpdated: ({ poll }, scope) => poll && setEntry(scope, "polls", `${poll.msgId}`, poll),

@@ -2,7 +2,7 @@ import type { Reaction } from "@proto/ulmera/v1/domain/timeline_pb";
 import { type GetHistoryResponse, HistoryDirection } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import { timelineTail } from "../../world/appliers/messages";
-import { reactionKey } from "../../world/own-reactions";
+import { messageKey } from "../../world/message-key";
 import { emptyWindow, type TimelineWindow } from "../../world/timeline-window";
 import { mergeIntoWindow } from "../../world/window-merge";
 import type { World } from "../../world/world";
@@ -68,7 +68,7 @@ function hearOwnReactions(
   for (const { msgId } of messages) {
     const isOwn = (reaction: Reaction) =>
       reaction.msgId === msgId && uuidToString(reaction.userId) === selfId.get();
-    ownReactions.hearAnswer(reactionKey(timelineId, msgId), reactions.find(isOwn));
+    ownReactions.hearAnswer(messageKey(timelineId, msgId), reactions.find(isOwn));
   }
 }
 

@@ -5,7 +5,8 @@ import type {
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { applyMessageToTimeline, timelineTail, updateWindow } from "../../world/appliers/messages";
-import { reactionKey, reactionRow } from "../../world/own-reactions";
+import { messageKey } from "../../world/message-key";
+import { reactionRow } from "../../world/own-reactions";
 import { mapWindowMessage } from "../../world/timeline-window";
 import { absorbChat } from "../answers";
 import type { TimelineContext } from "./context";
@@ -76,7 +77,7 @@ export function messageActions({ world, rpc, intents, run }: TimelineContext) {
     /** The user's whole list for this message: shown at once, delivered when there is a line. */
     setReactions: (timelineId: string, msgId: MsgId, emojis: readonly string[]) =>
       run("setReactions", async () => {
-        void intents().reactionIntents.set(reactionKey(timelineId, toMsgId(msgId)), emojis);
+        void intents().reactionIntents.set(messageKey(timelineId, toMsgId(msgId)), emojis);
       }),
 
     sendSetReactions: (timelineId: string, msgId: bigint, emojis: readonly string[]) =>
@@ -84,7 +85,7 @@ export function messageActions({ world, rpc, intents, run }: TimelineContext) {
         const request = { timelineId: uuidFromString(timelineId), msgId, emojis: [...emojis] };
         const { reaction } = await rpc.setReactions(request, call);
         if (!reaction) return;
-        world.ownReactions.hearAnswer(reactionKey(timelineId, msgId), reactionRow(reaction));
+        world.ownReactions.hearAnswer(messageKey(timelineId, msgId), reactionRow(reaction));
       }),
 
     /** A button or a choice under a bot's message; the bot answers over the stream. */

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { ulmera } from "@/client/current-client";
+import { messageKey } from "@/client/world/message-key";
 import type { ContentTabId } from "@/derived/messages/content-kinds";
 import {
   loadMoreSharedContent,
@@ -29,12 +30,15 @@ const areSameItems = (a: readonly SharedItem[], b: readonly SharedItem[]) =>
 
 /** What of one kind was shared in a chat. It grows while somebody looks at its end. */
 export function SearchTab({ tab, timelineId, scroller, width, onBeforeJump }: Props) {
-  const { windows, files } = ulmera().stores;
+  const { windows, files, deletedMessages } = ulmera().stores;
   const content = useRow(sharedContentStore, sharedContentKey(timelineId, tab));
   const { query, field } = useSearch();
   const items = useDerived(
-    () => sharedItems(tab, content, windows.get(timelineId), files),
-    [tab, content, timelineId, windows, files],
+    () =>
+      sharedItems(tab, content, windows.get(timelineId), files, (msgId) =>
+        deletedMessages.has(messageKey(timelineId, msgId)),
+      ),
+    [tab, content, timelineId, windows, files, deletedMessages],
     areSameItems,
   );
   const found = useDerived(

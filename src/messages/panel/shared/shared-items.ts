@@ -31,16 +31,18 @@ function belongsTo(message: Message, tab: ContentTabId, window: TimelineWindow, 
 }
 
 /**
- * What was found, brought up to date by the part of the history that the client holds: what came,
- * changed or went since then did so there. The newest first.
+ * What was found, brought up to date by the part of the history that the client holds: what came or
+ * changed since then did so there, and `isDeleted` knows what went elsewhere. The newest first.
  */
 export function sharedItems(
   tab: ContentTabId,
   content: SharedContent | undefined,
   window: TimelineWindow | undefined,
   files: Files,
+  isDeleted: (msgId: bigint) => boolean = () => false,
 ): readonly SharedItem[] {
-  const messages = new Map((content?.rows ?? []).map((row) => [row.msgId, row]));
+  const found = (content?.rows ?? []).filter(({ msgId }) => !isDeleted(msgId));
+  const messages = new Map(found.map((row) => [row.msgId, row]));
   for (const message of window ? windowMessages(window) : []) {
     const isGone = message.isDeleted || message.action !== undefined;
     const wasFound = messages.delete(message.msgId);
