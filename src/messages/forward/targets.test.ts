@@ -7,7 +7,7 @@ import {
 } from "@proto/ulmera/v1/domain/chat_pb";
 import { beforeEach, expect, test } from "vitest";
 import { randomUuid, uuidFromString } from "@/schema/ids";
-import { idOf, makeChat, TestClient } from "@/shell/testing/test-client";
+import { idOf, makeChat, makeUser, TestClient } from "@/shell/testing/test-client";
 import { canPostTo, forumTopicTargets, titleMatches } from "./targets";
 
 let client: TestClient;
@@ -55,6 +55,15 @@ test.each([
   addChat({ ...topic, title: "Closed", isClosed: true });
   addChat({ ...topic, title: "Elsewhere", parentChatId: uuidFromString(randomUuid()) });
   expect(forumTopicTargets(forum, client.stores).map(({ title }) => title)).toEqual(titles);
+});
+
+test("people are there until their account is deleted", () => {
+  const offers = (deleted: boolean) =>
+    canPostTo(
+      { chat: makeChat({ kind: ChatKind.DIRECT }), peerUser: makeUser({ deleted }) },
+      client.stores,
+    );
+  expect([offers(false), offers(true)]).toEqual([true, false]);
 });
 
 test("a search looks anywhere in a title", () => {

@@ -16,12 +16,17 @@ export function hasChatRight(
   return isOwner || !chatRoles.has(chatId) || can(right);
 }
 
-/** Everybody writes to groups and people; where they may not, the service says so. */
+/**
+ * Everybody writes to groups and people; where they may not, the service says so. Only behind a
+ * deleted account nobody is left who would read it.
+ */
 export const canPostTo = (
-  { chat }: Pick<ChatListRow, "chat">,
+  { chat, peerUser }: Pick<ChatListRow, "chat" | "peerUser">,
   stores: Pick<ClientStores, "chatRoles">,
 ): boolean =>
-  chat.kind !== ChatKind.CHANNEL || hasChatRight(chat, ChatPermission.POST_MESSAGES, stores);
+  chat.kind === ChatKind.CHANNEL
+    ? hasChatRight(chat, ChatPermission.POST_MESSAGES, stores)
+    : !peerUser?.deleted;
 
 /** The topics of a forum that the user can write to, by title. */
 export function forumTopicTargets(
