@@ -2,7 +2,8 @@ import { appendFileSync, cpSync, rmSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { expect, type Page } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
-import { signIn } from "./testing/app-page";
+import { chatButton, signIn } from "./testing/app-page";
+import { createGroup, send } from "./testing/hikes";
 import { test } from "./testing/test";
 
 test.use({ serviceWorkers: "allow", locale: "en" });
@@ -59,4 +60,43 @@ test("the page opens without a connection, and renews itself only while nobody l
   await turnAway(page, "hidden");
   await expect.poll(() => page.evaluate(() => "isOldPage" in window).catch(() => true)).toBe(false);
   await expect(page.getByText("Anna Lind")).toBeVisible();
+});
+
+test("where pages can't notify, the worker does, and a press leads to the message", async ({
+  context,
+  page,
+}) => {
+  const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
+  const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+  const { timelineId } = await createGroup(service, [boris, anna], "Hikes", "our_hikes");
+  await context.grantPermissions(["notifications"]);
+  await page.addInitScript(() => {
+    // As on Android, with the app in the background.
+    const forbidden = () => {
+      throw new TypeError("Illegal constructor");
+    };
+    window.Notification = new Proxy(Notification, { construct: forbidden });
+    document.hasFocus = () => false;
+  });
+  await page.goto(service.url);
+  await signIn(page, anna);
+  await expect(chatButton(page, "Hikes")).toBeVisible();
+  await whenKept(page);
+
+  await send(service, boris, timelineId, { text: { text: "To the lake?" } });
+  const shown = () =>
+    page.evaluate(async () => {
+      const notifications = await (await navigator.serviceWorker.ready).getNotifications();
+      return notifications.map(({ title, body }) => [title, body]);
+    });
+  await expect.poll(shown).toEqual([["Hikes", "Boris: To the lake?"]]);
+  const [worker] = context.serviceWorkers();
+  await worker?.evaluate(async () => {
+    const scope = globalThis as unknown as { registration: ServiceWorkerRegistration };
+    const [notification] = await scope.registration.getNotifications();
+    const press = new Event("notificationclick");
+    dispatchEvent(Object.assign(press, { notification, waitUntil: () => {} }));
+  });
+  await expect(page.getByRole("heading", { name: "Hikes" })).toBeVisible();
+  await expect.poll(shown).toEqual([]);
 });

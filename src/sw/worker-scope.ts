@@ -8,15 +8,29 @@ export type FetchEvent = ExtendableEvent & {
   respondWith(response: Promise<Response>): void;
 };
 
+type NotificationEvent = ExtendableEvent & { readonly notification: Notification };
+
+type WindowClient = {
+  readonly url: string;
+  postMessage(message: object): void;
+  focus(): Promise<unknown>;
+};
+
 type Events = {
   install: ExtendableEvent;
   activate: ExtendableEvent;
   message: ExtendableEvent & { readonly data?: { readonly type?: string } };
   fetch: FetchEvent;
+  notificationclick: NotificationEvent;
 };
 
 export type WorkerScope = {
   readonly registration: { readonly scope: string };
+  readonly clients: {
+    /** The one that was looked at last comes first. */
+    matchAll(options: { type: "window"; includeUncontrolled: true }): Promise<WindowClient[]>;
+    openWindow(url: string): Promise<unknown>;
+  };
   skipWaiting(): Promise<void>;
   addEventListener<Name extends keyof Events>(
     name: Name,

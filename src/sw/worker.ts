@@ -64,10 +64,29 @@ async function fromCode(event: FetchEvent): Promise<Response> {
   return response;
 }
 
+/** Leads to a place in the app: in a window that is there already, else in a new one. */
+async function openRoute(route: string): Promise<void> {
+  const windows = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
+  const isApp = ({ url }: { url: string }) =>
+    answerFor({ method: "GET", mode: "navigate", url }, base, () => false) === "page";
+  const app = windows.find(isApp);
+  if (!app) {
+    await self.clients.openWindow(new URL(`#${route}`, base).href);
+    return;
+  }
+  app.postMessage({ type: "OPEN_ROUTE", route });
+  await app.focus();
+}
+
 self.addEventListener("install", (event) => event.waitUntil(install()));
 self.addEventListener("activate", (event) => event.waitUntil(clean()));
 self.addEventListener("message", ({ data }) => {
   if (data?.type === "SKIP_WAITING") void self.skipWaiting();
+});
+self.addEventListener("notificationclick", (event) => {
+  const { notification } = event;
+  notification.close();
+  event.waitUntil(openRoute(notification.data.route));
 });
 self.addEventListener("fetch", (event) => {
   const { request } = event;

@@ -31,13 +31,16 @@ const appLogoUrl = () => new URL("pwa-192x192.png", document.baseURI).href;
 /** A notification that nobody holds may lose what a click does. */
 const liveWebNotifications = new Set<Notification>();
 
-function showWebNotification({ title, route, ...request }: SystemNotificationRequest): void {
-  const notification = new Notification(title, {
-    body: request.body,
-    tag: request.tag,
-    icon: request.icon ?? appLogoUrl(),
-    badge: request.badge ?? appLogoUrl(),
-  });
+const webOptions = ({ body, tag, icon, badge }: SystemNotificationRequest) => ({
+  body,
+  tag,
+  icon: icon ?? appLogoUrl(),
+  badge: badge ?? appLogoUrl(),
+});
+
+function showWebNotification(request: SystemNotificationRequest): void {
+  const { title, route } = request;
+  const notification = new Notification(title, webOptions(request));
   liveWebNotifications.add(notification);
   notification.onclose = () => liveWebNotifications.delete(notification);
   notification.onclick = () => {
@@ -45,6 +48,13 @@ function showWebNotification({ title, route, ...request }: SystemNotificationReq
     window.location.hash = route;
     notification.close();
   };
+}
+
+/** The service worker hears of the click, and leads to the same place. */
+async function showThroughWorker(request: SystemNotificationRequest): Promise<void> {
+  const { title, route } = request;
+  const registration = await navigator.serviceWorker.getRegistration();
+  await registration?.showNotification(title, { ...webOptions(request), data: { route } });
 }
 
 async function asDataUrl(url: string): Promise<string | undefined> {
@@ -80,6 +90,7 @@ export function showSystemNotification(request: SystemNotificationRequest): void
   try {
     showWebNotification(request);
   } catch {
-    // Some phones leave notifications to service workers.
+    // On Android pages may not create them by themselves.
+    showThroughWorker(request).catch(() => {});
   }
 }

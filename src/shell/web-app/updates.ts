@@ -60,10 +60,18 @@ function follow(registration: ServiceWorkerRegistration): void {
   });
 }
 
+/** Somebody pressed a notification that the worker shows for the page. */
+function followNotifications(): void {
+  navigator.serviceWorker.addEventListener("message", ({ data }) => {
+    if (data?.type === "OPEN_ROUTE") location.hash = data.route;
+  });
+}
+
 /** Lets the page open without a connection, and bring itself up to date. */
 export async function registerServiceWorker(): Promise<void> {
   if (!isSecureContext || !("serviceWorker" in navigator) || hasDesktopBridge) return;
   if (import.meta.env.DEV) return;
+  followNotifications();
   try {
     follow(await navigator.serviceWorker.register("./sw.js", { updateViaCache: "none" }));
   } catch (error) {
