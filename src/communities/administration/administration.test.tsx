@@ -72,6 +72,19 @@ test("a field keeps what is being typed while another one is stored", async () =
   expect(client.chats.update.mock.calls).toEqual([[chatId, { title: "Long hikes" }]]);
 });
 
+test("a field is left at Enter, and by closing the page", async () => {
+  const { chatId } = showGeneral();
+  field("Title").focus();
+  write("Title", "Long hikes");
+  await act(async () => fireEvent.keyDown(field("Title"), { key: "Enter" }));
+  write("Description", "Every Sunday");
+  cleanup();
+  expect(client.chats.update.mock.calls).toEqual([
+    [chatId, { title: "Long hikes" }],
+    [chatId, { about: "Every Sunday" }],
+  ]);
+});
+
 test("whoever only looks at a field doesn't undo what others wrote meanwhile", async () => {
   const { change } = showGeneral();
   fireEvent.focus(field("Title"));

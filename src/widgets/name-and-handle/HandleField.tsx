@@ -45,7 +45,7 @@ export function HandleField({ label, error, check, isFrozen, hint, className, ..
   const edge = "pointer-events-none absolute inset-y-0 grid place-items-center";
   const isTall = props.size === "lg";
   return (
-    <Field invalid={tone === "bad"} disabled={isFrozen}>
+    <Field invalid={tone === "bad"}>
       <FieldLabel>{label}</FieldLabel>
       <div className="relative">
         <span

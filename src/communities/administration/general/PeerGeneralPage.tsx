@@ -15,7 +15,7 @@ import { FeatureSwitches } from "./FeatureSwitches";
 import { PeerHandleField } from "./PeerHandleField";
 import { saveGeneral } from "./save-general";
 import { TopicColours } from "./TopicColours";
-import { useHeldText } from "./use-held-text";
+import { leaveAtEnter, useSavedField } from "./use-held-text";
 
 const longestTitle = 128;
 
@@ -78,25 +78,21 @@ function Picture({ chatId, chat, canEdit }: GeneralProps) {
 function TitleField({ chatId, chat, canEdit }: GeneralProps) {
   const translate = useTranslate();
   const stored = chat?.title ?? "";
-  const field = useHeldText(stored);
-  const leave = () => {
-    const title = field.text.trim();
+  const field = useSavedField(stored, (title) => {
     // A chat can't be without a name: the old one comes back.
-    if (!field.isChanged || title === "" || title === stored) return field.drop();
-    void field.keepUntil(saveGeneral(chatId, { title }));
-  };
+    const isNew = canEdit && title !== "" && title !== stored;
+    return isNew ? saveGeneral(chatId, { title }) : undefined;
+  });
   return (
     <Field>
       <FieldLabel>{translate("ulmera.settings.chat.fields.titleLabel")}</FieldLabel>
       <Input
         autoComplete="off"
         maxLength={longestTitle}
+        onKeyDown={leaveAtEnter}
         placeholder={translate("ulmera.settings.chat.fields.titlePlaceholder")}
         disabled={!canEdit}
-        value={field.text}
-        onFocus={field.focus}
-        onChange={({ target }) => field.type(target.value)}
-        onBlur={leave}
+        {...field}
       />
     </Field>
   );
@@ -105,22 +101,16 @@ function TitleField({ chatId, chat, canEdit }: GeneralProps) {
 function AboutField({ chatId, chat, canEdit }: GeneralProps) {
   const translate = useTranslate();
   const stored = chat?.about ?? "";
-  const field = useHeldText(stored);
-  const leave = () => {
-    const about = field.text.trim();
-    if (!field.isChanged || about === stored) return field.drop();
-    void field.keepUntil(saveGeneral(chatId, { about }));
-  };
+  const field = useSavedField(stored, (about) =>
+    canEdit && about !== stored ? saveGeneral(chatId, { about }) : undefined,
+  );
   return (
     <Field>
       <FieldLabel>{translate("ulmera.settings.chat.fields.aboutLabel")}</FieldLabel>
       <Textarea
         placeholder={translate("ulmera.settings.chat.fields.aboutPlaceholder")}
         disabled={!canEdit}
-        value={field.text}
-        onFocus={field.focus}
-        onChange={({ target }) => field.type(target.value)}
-        onBlur={leave}
+        {...field}
       />
     </Field>
   );

@@ -19,7 +19,7 @@ import { handleLink } from "@/text/share-links";
 import { Button } from "@/ui/controls/Button";
 import { PathText } from "@/ui/PathText";
 import { HandleField } from "@/widgets/name-and-handle/HandleField";
-import { useHeldText } from "./use-held-text";
+import { leaveAtEnter, useHeldText } from "./use-held-text";
 
 const texts = "ulmera.settings.peer.publicLink";
 
@@ -62,6 +62,11 @@ export function PeerHandleField({ chatId }: { chatId: string }) {
     setWaiting(false);
     if (check.status === "available") save();
   });
+  // Nobody hears the verdict once the page is closed: the service gives it when the name is saved.
+  const close = useEffectEvent(() => {
+    if (isWaiting) void saveHandle(chatId, field.text);
+  });
+  useEffect(() => () => close(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each verdict is to be heard
   useEffect(() => settle(), [check.status, isWaiting]);
 
@@ -82,6 +87,7 @@ export function PeerHandleField({ chatId }: { chatId: string }) {
           field.focus();
         }}
         onChange={({ target }) => field.type(normalizeHandle(target.value))}
+        onKeyDown={leaveAtEnter}
         onBlur={leave}
       />
       {current && <ShareRow handle={current} />}
