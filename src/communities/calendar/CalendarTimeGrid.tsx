@@ -35,15 +35,28 @@ const aboveHourPx = 10;
 
 export const isWeekend = (ms: number): boolean => [0, 6].includes(new Date(ms).getDay());
 
+/** Begins with the hour before this one, and stays there in any height until somebody scrolls. */
+function keepAtNow(box: HTMLElement): () => void {
+  const hour = Math.max(firstHour, new Date().getHours() - 1);
+  let placedAt: number | null = null;
+  const place = () => {
+    const lowest = box.scrollHeight - box.clientHeight;
+    if (placedAt !== null && Math.abs(box.scrollTop - Math.min(placedAt, lowest)) > 1) return;
+    box.scrollTo({ top: hour * hourPx - aboveHourPx });
+    placedAt = box.scrollTop;
+  };
+  place();
+  const observer = new ResizeObserver(place);
+  observer.observe(box);
+  return () => observer.disconnect();
+}
+
 /** Days beside each other, hour by hour. */
 export function CalendarTimeGrid(props: Props) {
   const { days, todayStartMs, slide } = props;
   const translate = useTranslate();
   const scroller = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    const hour = Math.max(firstHour, new Date().getHours() - 1);
-    scroller.current?.scrollTo({ top: hour * hourPx - aboveHourPx });
-  }, []);
+  useLayoutEffect(() => (scroller.current ? keepAtNow(scroller.current) : undefined), []);
   const columns = { gridTemplateColumns: `repeat(${days.length}, minmax(0, 1fr))` };
   const hasAllDay = days.some(({ allDay }) => allDay.length > 0);
   return (
