@@ -4,11 +4,13 @@ import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyDialog } from "@/shell/lazy-part";
 import { addPathLinkAction } from "@/shell/links/run-path-link";
+import { loadAhead } from "@/shell/load-ahead";
 import { openFeedback } from "@/shell/requests/feedback";
 import { feedbackCategoryOf } from "@/text/path-links";
 import { closeFeedbackDialog, feedbackDialogStore, openFeedbackDialog } from "./feedback-dialog";
 
-const Dialog = lazyDialog(async () => (await import("./FeedbackDialog")).FeedbackDialog);
+const load = () => import("./FeedbackDialog");
+const Dialog = lazyDialog(async () => (await load()).FeedbackDialog);
 
 const FeedbackMount = () => (
   <Suspense>
@@ -39,4 +41,8 @@ addPathLinkAction("feedback.category", ({ category = "" }) =>
   openFeedbackDialog(feedbackCategoryOf(category)),
 );
 
-export const brings: Brings = { aboveRoutes: [FeedbackMount], offers: [takeWhileSignedIn] };
+export const brings: Brings = {
+  aboveRoutes: [FeedbackMount],
+  work: [loadAhead(load)],
+  offers: [takeWhileSignedIn],
+};

@@ -3,6 +3,7 @@ import { clientAtom, emptyTableAtom } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyDialog, lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
 import { titleBarNewsSlot } from "@/shell/slots/title-bar";
 import {
   closeNewsFeed,
@@ -17,8 +18,10 @@ import {
 export { openNewsFeed } from "./open-news";
 export { useNewsUnreadCount } from "./sorted-news";
 
-const FeedDialog = lazyDialog(async () => (await import("./NewsFeedDialog")).NewsFeedDialog);
-const PostDialog = lazyDialog(async () => (await import("./NewsPostDialog")).NewsPostDialog);
+const loadFeed = () => import("./NewsFeedDialog");
+const loadPost = () => import("./NewsPostDialog");
+const FeedDialog = lazyDialog(async () => (await loadFeed()).NewsFeedDialog);
+const PostDialog = lazyDialog(async () => (await loadPost()).NewsPostDialog);
 export const loadNewsList = () => import("./NewsList");
 /** Stands in a `Suspense`. */
 export const NewsList = lazyPart(async () => (await loadNewsList()).NewsList);
@@ -47,7 +50,7 @@ function NewsMount() {
 
 export const brings: Brings = {
   aboveRoutes: [NewsMount],
-  work: [readOpenedNews],
+  work: [readOpenedNews, loadAhead(loadFeed), loadAhead(loadPost)],
   dialogs: [
     {
       key: "news",
