@@ -2,7 +2,7 @@ import { type Chat, ChatKind, type ChatUserSettings } from "@proto/ulmera/v1/dom
 import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { translate } from "@/i18n/i18n";
 import { timeNow } from "@/lib/store/minute-clock";
-import { uuidToString } from "@/schema/ids";
+import { isUuid, uuidToString } from "@/schema/ids";
 import { displayName } from "./names";
 import { type Maybe, type RecordsById, recordOf } from "./records";
 
@@ -15,8 +15,7 @@ export type ChatRef = { chatId: string; timelineId: string };
 /** The id of the other person in a direct chat; null for every other chat. */
 export function dmPeerId(chat: Maybe<Chat>, selfId: string | null): string | null {
   if (chat?.kind !== ChatKind.DIRECT) return null;
-  const first = uuidToString(chat.dmUserAId);
-  return first === selfId ? uuidToString(chat.dmUserBId) : first;
+  return uuidToString(isUuid(chat.dmUserAId, selfId) ? chat.dmUserBId : chat.dmUserAId);
 }
 
 function dmPeer(chat: Chat, users: RecordsById<User>, selfId: string | null): User | undefined {

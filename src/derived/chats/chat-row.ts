@@ -2,7 +2,7 @@ import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ContentKind, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { ClientStores } from "@/client/current-client";
 import { translate } from "@/i18n/i18n";
-import { uuidToString } from "@/schema/ids";
+import { isUuid, uuidToString } from "@/schema/ids";
 import { chatTitleWith, dmPeerId, isMuted, peerKindWith } from "@/text/chat-names";
 import { displayName } from "@/text/names";
 import { lastMessagePreview, type PreviewOverride, previewSnippet } from "@/text/previews";
@@ -26,6 +26,11 @@ function shownIn(timelineId: string, topic: ChatListRow | undefined, stores: Cli
     : { message, timelineId };
 }
 
+const firstWord = (name: string): string => {
+  const end = name.indexOf(" ");
+  return end === -1 ? name : name.slice(0, end);
+};
+
 const youLabel = (): string => translate("ulmera.left.chatList.you");
 
 /** Who wrote the message, in a word. Between two people it needn't be said. */
@@ -35,10 +40,9 @@ function senderLabel(
   { users }: ClientStores,
   selfId: string | null,
 ): string {
-  const senderId = uuidToString(senderUserId);
-  if (senderId !== null && senderId === selfId) return youLabel();
+  if (isUuid(senderUserId, selfId)) return youLabel();
   if (kind === ChatKind.DIRECT || kind === ChatKind.SAVED) return "";
-  return displayName(recordOf(users, senderId)).split(" ", 1)[0] ?? "";
+  return firstWord(displayName(recordOf(users, uuidToString(senderUserId))));
 }
 
 /** The sentence of a service message; null when it has none. */

@@ -1,12 +1,5 @@
-import { addObserver, markAll, type Observers, removeObserver } from "./observers";
-import {
-  changeCount,
-  collectReads,
-  noteRead,
-  type Observer,
-  type Read,
-  type Source,
-} from "./reading";
+import { addObserver, markAll, type Observer, type Observers, removeObserver } from "./observers";
+import { changeCount, collectReads, noteRead, type Reads, readFollower, type Source } from "./reading";
 import type { Readable, Unsubscribe } from "./value-store";
 
 /** An error is a result too: whoever looks meets it. */
@@ -38,7 +31,7 @@ export class Derived<T> implements Readable<T>, Source, Observer {
   readonly #isEqual: (before: T, now: T) => boolean;
   #listeners: Set<() => void> | undefined;
   #observers: Observers;
-  #reads: readonly Read[] | null = null;
+  #reads: Reads | null = null;
   /** Without listeners nobody reports changes: this is how far all stores were looked through. */
   #checkedAt = -1;
   #isStale = true;
@@ -52,8 +45,11 @@ export class Derived<T> implements Readable<T>, Source, Observer {
   }
 
   get(): T {
+    const follower = readFollower();
+    // Before it computes, so that it follows what it reads at once.
+    if (follower) this.watch(follower);
     const result = this.peek();
-    noteRead(this, undefined, result);
+    noteRead(this, result);
     if ("value" in result) return result.value;
     throw result.error;
   }
@@ -66,21 +62,24 @@ export class Derived<T> implements Readable<T>, Source, Observer {
 
   /** Called after a change, when the value differs from what the listener could see before. */
   listen(listener: () => void): Unsubscribe {
-    this.#begin();
-    if (!this.#isHeard) this.#told = this.#result;
+    const [wasObserved, wasHeard] = [this.#isObserved, this.#isHeard];
     const entry = () => listener();
     this.#listeners = (this.#listeners ?? new Set()).add(entry);
+    if (!wasObserved) this.#begin();
+    if (!wasHeard) this.#told = this.#result;
     return () => {
       if (this.#listeners?.delete(entry)) this.#endIfAlone();
     };
   }
 
-  watch(_key: undefined, observer: Observer): void {
-    this.#begin();
+  watch(observer: Observer): this {
+    const wasObserved = this.#isObserved;
     this.#observers = addObserver(this.#observers, observer);
+    if (!wasObserved) this.#begin();
+    return this;
   }
 
-  unwatch(_key: undefined, observer: Observer): void {
+  unwatch(observer: Observer): void {
     if (this.#observers === undefined) return;
     this.#observers = removeObserver(this.#observers, observer);
     this.#endIfAlone();
@@ -109,64 +108,63 @@ export class Derived<T> implements Readable<T>, Source, Observer {
     return this.#listeners !== undefined && this.#listeners.size > 0;
   }
 
+  /** Somebody watches now: from here on changes are reported. */
   #begin(): void {
-    if (this.#isObserved) return;
-    this.#refresh();
-    this.#follow(this.#reads);
+    const reads = this.#reads;
+    this.#isStale = false;
+    if (reads && !isOutdated(reads)) this.#follow(reads);
+    else this.#work();
   }
 
   #endIfAlone(): void {
-    if (!this.#isObserved) this.#unfollow(this.#reads);
+    if (this.#isObserved) return;
+    for (const source of this.#reads?.sources ?? []) source.unwatch(this);
   }
 
-  #follow(reads: readonly Read[] | null): void {
-    for (const { source, key } of reads ?? []) source.watch(key, this);
-  }
-
-  #unfollow(reads: readonly Read[] | null): void {
-    for (const { source, key } of reads ?? []) source.unwatch(key, this);
-  }
-
-  #refresh(): void {
-    const [before, now] = [this.#reads, changeCount()];
-    if (before && this.#checkedAt === now) return;
-    this.#checkedAt = now;
-    this.#isStale = false;
-    if (before?.every(({ source, key, value }) => Object.is(source.peek(key), value))) return;
-    const reads: Read[] = [];
+  /** Works the value out, and keeps the old one if it says the same. */
+  run(): void {
     try {
-      const value = collectReads(reads, this.#compute);
-      const last = this.#result;
-      const isSame = before && "value" in last && this.#isEqual(last.value, value);
+      const [last, value] = [this.#result, this.#compute()];
+      const isSame = this.#reads && "value" in last && this.#isEqual(last.value, value);
       if (!isSame) this.#result = { value };
     } catch (error) {
       this.#result = { error };
     }
-    this.#reads = reads;
-    if (!this.#isObserved || areSameSources(before, reads)) return;
-    // The new ones first: what is read again must not lose its last observer in between.
-    this.#follow(reads);
-    this.#unfollow(before?.filter(isNotIn(reads)) ?? null);
+  }
+
+  #refresh(): void {
+    const reads = this.#reads;
+    if (!this.#isObserved) {
+      const now = changeCount();
+      if (reads && this.#checkedAt === now) return;
+      this.#checkedAt = now;
+    }
+    this.#isStale = false;
+    if (!reads || isOutdated(reads)) this.#work();
+  }
+
+  #work(): void {
+    const [before, isObserved] = [this.#reads, this.#isObserved];
+    const now = collectReads(this, isObserved ? this : null);
+    this.#reads = now;
+    if (!isObserved || !before || areSameSources(before.sources, now.sources)) return;
+    const still = new Set(now.sources);
+    for (const source of before.sources) if (!still.has(source)) source.unwatch(this);
+  }
+
+  #follow({ sources }: Reads): void {
+    for (let index = 0; index < sources.length; index++) {
+      sources[index] = (sources[index] as Source).watch(this);
+    }
   }
 }
+
+const isOutdated = ({ sources, values }: Reads): boolean =>
+  sources.some((source, index) => !Object.is(source.peek(), values[index]));
 
 /** Mostly the same things are read again, in the same order. */
-const areSameSources = (before: readonly Read[] | null, now: readonly Read[]): boolean =>
-  before?.length === now.length &&
-  now.every(({ source, key }, index) => {
-    const old = before[index];
-    return old?.source === source && old.key === key;
-  });
-
-function isNotIn(reads: readonly Read[]): (read: Read) => boolean {
-  const keysBySource = new Map<Source, Set<string | undefined>>();
-  for (const { source, key } of reads) {
-    const keys = keysBySource.get(source);
-    if (keys) keys.add(key);
-    else keysBySource.set(source, new Set([key]));
-  }
-  return ({ source, key }) => !keysBySource.get(source)?.has(key);
-}
+const areSameSources = (before: readonly Source[], now: readonly Source[]): boolean =>
+  before.length === now.length && now.every((source, index) => source === before[index]);
 
 /** A value that follows whatever `compute` reads. */
 export const derived = <T>(

@@ -1,4 +1,4 @@
-import type { Observer } from "./reading";
+import type { Observer } from "./observers";
 import type { Unsubscribe } from "./value-store";
 import { ValueStore } from "./value-store";
 
@@ -28,9 +28,9 @@ class MinuteClock extends ValueStore<number> {
     return super.listen(listener);
   }
 
-  override watch(key: undefined, observer: Observer): void {
+  override watch(observer: Observer): this {
     this.#tick();
-    super.watch(key, observer);
+    return super.watch(observer);
   }
 
   #tick(): void {

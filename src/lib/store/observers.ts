@@ -1,4 +1,6 @@
-import type { Observer } from "./reading";
+export interface Observer {
+  mark(): void;
+}
 
 /** Who watches something. Mostly there is one, and a set for each would cost more than the rest. */
 export type Observers = Observer | Set<Observer> | undefined;

@@ -1,5 +1,6 @@
-import { addObserver, markAll, type Observers, removeObserver } from "./observers";
-import { noteChange, noteRead, type Observer, type Source } from "./reading";
+import { Cells } from "./cells";
+import { addObserver, markAll, type Observer, type Observers, removeObserver } from "./observers";
+import { noteChange, noteWatched, type Source } from "./reading";
 import type { Unsubscribe } from "./value-store";
 
 /** Called with the key that changed; without one the whole table may have changed. */
@@ -11,28 +12,26 @@ export type TableListener = (key?: string) => void;
  * value that reads a row follows that row; one that walks the table follows all of it.
  */
 export class TableStore<Row> implements Source {
-  readonly #rows: Map<string, Row>;
+  readonly #rows = new Cells<Row>();
   readonly #listeners = new Set<TableListener>();
   readonly #keyListeners = new Map<string, Set<() => void>>();
-  readonly #observers = new Set<Observer>();
-  readonly #keyObservers = new Map<string, Observers>();
+  /** Of the whole table. */
+  #observers: Observers;
   #snapshot: ReadonlyMap<string, Row> | null = null;
   #version = 0;
 
   constructor(initial?: Iterable<readonly [string, Row]>) {
-    this.#rows = new Map(initial);
+    for (const [key, row] of initial ?? []) this.#rows.set(key, row);
   }
 
   get(key: string): Row | undefined {
-    const row = this.#rows.get(key);
-    noteRead(this, key, row);
-    return row;
+    return this.#rows.read(key);
   }
 
   /** A copy of the table that later writes don't touch. */
   byId(): ReadonlyMap<string, Row> {
     this.#noteWalk();
-    this.#snapshot ??= new Map(this.#rows);
+    this.#snapshot ??= new Map(this.#rows.entries());
     return this.#snapshot;
   }
 
@@ -42,8 +41,7 @@ export class TableStore<Row> implements Source {
   }
 
   has(key: string): boolean {
-    noteRead(this, key, this.#rows.get(key));
-    return this.#rows.has(key);
+    return this.#rows.read(key) !== undefined;
   }
 
   /** The three iterators show the live table: don't write to it while walking. */
@@ -63,9 +61,7 @@ export class TableStore<Row> implements Source {
   }
 
   setKey(key: string, row: Row): void {
-    if (this.#rows.has(key) && Object.is(this.#rows.get(key), row)) return;
-    this.#rows.set(key, row);
-    this.#changed(key);
+    if (this.#rows.set(key, row)) this.#changed(key);
   }
 
   delKey(key: string): void {
@@ -108,39 +104,28 @@ export class TableStore<Row> implements Source {
     return this.listen((key) => listener(this, key));
   }
 
-  peek(key?: string): unknown {
-    return key === undefined ? this.#version : this.#rows.get(key);
+  peek(): number {
+    return this.#version;
   }
 
-  watch(key: string | undefined, observer: Observer): void {
-    if (key === undefined) {
-      this.#observers.add(observer);
-      return;
-    }
-    const there = this.#keyObservers.get(key);
-    const now = addObserver(there, observer);
-    if (now !== there) this.#keyObservers.set(key, now);
+  watch(observer: Observer): this {
+    this.#observers = addObserver(this.#observers, observer);
+    return this;
   }
 
-  unwatch(key: string | undefined, observer: Observer): void {
-    if (key === undefined) {
-      this.#observers.delete(observer);
-      return;
-    }
-    const left = removeObserver(this.#keyObservers.get(key), observer);
-    if (left === undefined) this.#keyObservers.delete(key);
+  unwatch(observer: Observer): void {
+    this.#observers = removeObserver(this.#observers, observer);
   }
 
   #noteWalk(): void {
-    noteRead(this, undefined, this.#version);
+    noteWatched(this, this.#version);
   }
 
   #changed(key?: string): void {
     this.#snapshot = null;
     this.#version++;
     noteChange();
-    for (const observers of touched(this.#keyObservers, key)) markAll(observers);
-    for (const observer of this.#observers) observer.mark();
+    markAll(this.#observers);
     for (const entries of touched(this.#keyListeners, key)) {
       for (const listener of [...entries]) listener();
     }

@@ -1,4 +1,5 @@
-import { noteChange, noteRead, type Observer, type Source } from "./reading";
+import { addObserver, markAll, type Observer, type Observers, removeObserver } from "./observers";
+import { noteChange, noteWatched, type Source } from "./reading";
 
 export type Unsubscribe = () => void;
 
@@ -11,7 +12,7 @@ export interface Readable<T> {
 /** One observable value. Writing the identical value wakes nobody. */
 export class ValueStore<T> implements Readable<T>, Source {
   readonly #listeners = new Set<(value: T) => void>();
-  readonly #observers = new Set<Observer>();
+  #observers: Observers;
   #value: T;
 
   constructor(initial: T) {
@@ -19,7 +20,7 @@ export class ValueStore<T> implements Readable<T>, Source {
   }
 
   get(): T {
-    noteRead(this, undefined, this.#value);
+    noteWatched(this, this.#value);
     return this.#value;
   }
 
@@ -31,12 +32,12 @@ export class ValueStore<T> implements Readable<T>, Source {
     if (Object.is(value, this.#value)) return;
     this.#value = value;
     noteChange();
-    for (const observer of this.#observers) observer.mark();
+    markAll(this.#observers);
     for (const listener of [...this.#listeners]) listener(value);
   }
 
   get isObserved(): boolean {
-    return this.#listeners.size + this.#observers.size > 0;
+    return this.#observers !== undefined || this.#listeners.size > 0;
   }
 
   /** Calls the listener after every change. */
@@ -53,11 +54,12 @@ export class ValueStore<T> implements Readable<T>, Source {
     return this.listen(listener);
   }
 
-  watch(_key: undefined, observer: Observer): void {
-    this.#observers.add(observer);
+  watch(observer: Observer): this {
+    this.#observers = addObserver(this.#observers, observer);
+    return this;
   }
 
-  unwatch(_key: undefined, observer: Observer): void {
-    this.#observers.delete(observer);
+  unwatch(observer: Observer): void {
+    this.#observers = removeObserver(this.#observers, observer);
   }
 }
