@@ -6,7 +6,7 @@ import type { ClientStores, UlmeraClient } from "@/client/current-client";
 import { World } from "@/client/world/world";
 import { chatListRows } from "@/derived/chats/chat-list";
 import { randomUuid, uuidFromString } from "@/schema/ids";
-import { measure } from "./measure";
+import { clearUpLightly, measure } from "./measure";
 
 /*
  * What the list of chats costs: the rows with their order, worked out from the client's records.
@@ -64,6 +64,7 @@ function makeClient() {
 
 await measure("2,000 chat rows with their order, from nothing", "ms", () => {
   const client = makeClient();
+  clearUpLightly();
   const start = performance.now();
   const rows = chatListRows(client);
   rows.listen(() => {});

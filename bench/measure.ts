@@ -1,9 +1,16 @@
 import { report, type Unit } from "./report";
 
+const { gc } = globalThis as { gc?: (options?: { type: "minor" }) => void };
+
 /** Clears up before a run, so that it doesn't pay for what was made before it. */
-export const clearUp = () => (globalThis as { gc?: () => void }).gc?.();
+export const clearUp = () => gc?.();
+
+/** The same for a run of a few milliseconds: what it works on stays where the processor has it at hand. */
+export const clearUpLightly = () => gc?.({ type: "minor" });
 
 const RUNS = 11;
+/** Code is at its speed after some hundred calls: short runs need more of them. */
+const WARM_UP_MS = 1000;
 
 /** Prints what `run` says it took. */
 export async function measure(
@@ -11,8 +18,8 @@ export async function measure(
   unit: Unit,
   run: () => Promise<number> | number,
 ): Promise<void> {
-  // The first runs only warm the code up.
-  for (let index = 0; index < 3; index++) await run();
+  const start = performance.now();
+  for (let index = 0; index < 3 || performance.now() - start < WARM_UP_MS; index++) await run();
   const results: number[] = [];
   for (let index = 0; index < RUNS; index++) results.push(await run());
   report(name, unit, results);

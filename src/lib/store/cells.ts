@@ -115,7 +115,7 @@ export class Cells<Row> {
   }
 
   letGo(cell: Cell<Row>): void {
-    this.#byKey.delete(cell.key);
+    if (cell.isHeld) this.#byKey.delete(cell.key);
     cell.isHeld = false;
   }
 

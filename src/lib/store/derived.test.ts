@@ -34,6 +34,29 @@ test.each([true, false])("computed once for what it read (listened to: %s)", (is
   expect(look()).toEqual(["Hi Bo", 2]);
 });
 
+test("a missing row is followed by everybody who read it", () => {
+  const carls = [0, 1].map(() => derived(() => `${names.get("carl")} ${names.get("carl")}`));
+  const looks = () => carls.map((carl) => carl.get());
+  // Both read it before anybody watches.
+  expect(looks()).toEqual(["undefined undefined", "undefined undefined"]);
+  const stops = carls.map((carl) => carl.listen(() => {}));
+  names.setKey("carl", "Carl");
+  expect(looks()).toEqual(["Carl Carl", "Carl Carl"]);
+  names.delKey("carl");
+  expect([looks()[0], names.size, [...names.keys()]]).toEqual([
+    "undefined undefined",
+    2,
+    ["anna", "boris"],
+  ]);
+  stops[0]?.();
+  names.setKey("carl", "Charles");
+  expect(looks()).toEqual(["Charles Charles", "Charles Charles"]);
+  stops[1]?.();
+  names.delKey("carl");
+  names.setKey("carl", "Carl");
+  expect(looks()).toEqual(["Carl Carl", "Carl Carl"]);
+});
+
 test("listeners hear of a turn's writes once, and only when the result differs", async () => {
   const list = derived(
     () => [...names.values()].map((name) => name.length),

@@ -1,5 +1,12 @@
 import { addObserver, markAll, type Observer, type Observers, removeObserver } from "./observers";
-import { changeCount, collectReads, noteRead, type Reads, readFollower, type Source } from "./reading";
+import {
+  changeCount,
+  collectReads,
+  noteRead,
+  type Reads,
+  readFollower,
+  type Source,
+} from "./reading";
 import type { Readable, Unsubscribe } from "./value-store";
 
 /** An error is a result too: whoever looks meets it. */
@@ -121,17 +128,6 @@ export class Derived<T> implements Readable<T>, Source, Observer {
     for (const source of this.#reads?.sources ?? []) source.unwatch(this);
   }
 
-  /** Works the value out, and keeps the old one if it says the same. */
-  run(): void {
-    try {
-      const [last, value] = [this.#result, this.#compute()];
-      const isSame = this.#reads && "value" in last && this.#isEqual(last.value, value);
-      if (!isSame) this.#result = { value };
-    } catch (error) {
-      this.#result = { error };
-    }
-  }
-
   #refresh(): void {
     const reads = this.#reads;
     if (!this.#isObserved) {
@@ -143,11 +139,20 @@ export class Derived<T> implements Readable<T>, Source, Observer {
     if (!reads || isOutdated(reads)) this.#work();
   }
 
+  /** Computes, and keeps the old result if the new one says the same. */
   #work(): void {
-    const [before, isObserved] = [this.#reads, this.#isObserved];
-    const now = collectReads(this, isObserved ? this : null);
+    const [before, follower] = [this.#reads, this.#isObserved ? this : null];
+    const now: Reads = { sources: [], values: [] };
+    try {
+      const value = collectReads(now, follower, this.#compute);
+      const last = this.#result;
+      const isSame = before && "value" in last && this.#isEqual(last.value, value);
+      if (!isSame) this.#result = { value };
+    } catch (error) {
+      this.#result = { error };
+    }
     this.#reads = now;
-    if (!isObserved || !before || areSameSources(before.sources, now.sources)) return;
+    if (!follower || !before || areSameSources(before.sources, now.sources)) return;
     const still = new Set(now.sources);
     for (const source of before.sources) if (!still.has(source)) source.unwatch(this);
   }

@@ -16,65 +16,45 @@ export interface Source {
 }
 
 /** In the order of reading; the value at an index is what its source held. */
-export type Reads = { readonly sources: Source[]; readonly values: readonly unknown[] };
+export type Reads = { readonly sources: Source[]; readonly values: unknown[] };
 
-/**
- * All running computations share two lists, each of them its end: a long list of small values would
- * pay more for lists of their own than for the values.
- */
-const sources: (Source | undefined)[] = [];
-const values: unknown[] = [];
-let end = 0;
-let isNoting = false;
+let reads: Reads | null = null;
 let follower: Observer | null = null;
 
 /** Whether anybody wants to know what is read. */
-export const isReadNoted = (): boolean => isNoting;
+export const isReadNoted = (): boolean => reads !== null;
 
 /** Who has to watch whatever is read now. */
 export const readFollower = (): Observer | null => follower;
 
-/** A store calls this with everything that it gives out. */
+/** A store calls this with everything that it gives out, once the follower watches it. */
 export function noteRead(source: Source, value: unknown): void {
-  if (!isNoting) return;
-  sources[end] = source;
-  values[end] = value;
-  end++;
+  if (reads === null) return;
+  reads.sources.push(source);
+  reads.values.push(value);
 }
 
-/** The same for whatever watches itself. */
+/** The same for a store that is its own source. */
 export function noteWatched(source: Source, value: unknown): void {
   if (follower) source.watch(follower);
   noteRead(source, value);
 }
 
-/**
- * Runs a computation, which mustn't throw, and says what it read. A follower watches all of it from
- * the moment of reading.
- */
-export function collectReads(computation: { run(): void }, by: Observer | null): Reads {
-  const [start, wasNoting, outerFollower] = [end, isNoting, follower];
-  isNoting = true;
-  follower = by;
-  computation.run();
-  isNoting = wasNoting;
-  follower = outerFollower;
-  const reads = { sources: sources.slice(start, end) as Source[], values: values.slice(start, end) };
-  sources.fill(undefined, start, end);
-  values.fill(undefined, start, end);
-  end = start;
-  return reads;
-}
+/** Runs a computation and adds what it reads, also when it fails. `by` watches all of it at once. */
+export const collectReads = <T>(into: Reads, by: Observer | null, compute: () => T): T =>
+  reading(into, by, compute);
 
 /** Reads something that the computation around it needn't be woken for. */
-export function unwatched<T>(read: () => T): T {
-  const [wasNoting, outerFollower] = [isNoting, follower];
-  isNoting = false;
-  follower = null;
+export const unwatched = <T>(read: () => T): T => reading(null, null, read);
+
+function reading<T>(into: Reads | null, by: Observer | null, work: () => T): T {
+  const [outer, outerFollower] = [reads, follower];
+  reads = into;
+  follower = by;
   try {
-    return read();
+    return work();
   } finally {
-    isNoting = wasNoting;
+    reads = outer;
     follower = outerFollower;
   }
 }
