@@ -1,4 +1,5 @@
 import type { SyncError } from "@proto/ulmera/v1/events/err_pb";
+import type { SyncEvent } from "@proto/ulmera/v1/events/events_pb";
 import type {
   SyncResponse_SyncBatch as SyncBatch,
   SyncResponse,
@@ -19,6 +20,8 @@ export class ResponseReader {
   readonly #recovery: StreamRecovery;
   readonly #onUserStreamLost: () => void;
   readonly #applierHooks: ApplierHooks;
+  /** By stream: the event that ended a line because it couldn't be applied. */
+  readonly #failedAt = new Map<string, bigint>();
 
   /** `onUserStreamLost` is called when the service no longer knows the place in the user's stream. */
   constructor(
@@ -54,7 +57,7 @@ export class ResponseReader {
   }
 
   #applyBatch({ stream, events, nextCursor }: SyncBatch): void {
-    const { world, hooks, book, telemetry } = this.#context;
+    const { hooks, book, telemetry } = this.#context;
     const ref = fromStreamKey(stream);
     if (!ref) return;
     const key = streamKeyString(ref);
@@ -74,7 +77,7 @@ export class ResponseReader {
           coreLog.debug("event dedup", key, sequence);
           continue;
         }
-        if (event) applySyncEvent(world, event, this.#applierHooks, seq);
+        if (event) this.#applyEvent(key, seq, event);
         if (book.desired.has(key)) book.lastSeq.set(key, seq);
         // Last, so that nothing is applied twice when the listener fails.
         if (event) hooks.onEvent?.(event);
@@ -82,6 +85,21 @@ export class ResponseReader {
       if (nextCursor.length === 0 || !book.desired.has(key)) return;
       book.moveTo(key, nextCursor);
     });
+  }
+
+  /**
+   * The next line brings an event again that failed. When it fails there too, the world goes on
+   * without it: else everything behind it would never come.
+   */
+  #applyEvent(key: string, seq: bigint, event: SyncEvent): void {
+    try {
+      applySyncEvent(this.#context.world, event, this.#applierHooks, seq);
+    } catch (error) {
+      const hasFailedBefore = this.#failedAt.get(key) === seq;
+      this.#failedAt.set(key, seq);
+      if (!hasFailedBefore) throw error;
+      coreLog.error("event left out, it can't be applied", key, String(seq), error);
+    }
   }
 
   #applyError({ stream, kind }: SyncError): void | Promise<void> {

@@ -59,6 +59,11 @@ const sent = (seq: number, msgId = seq) => ({
   } as const,
 });
 
+const deletion = (msgId: number) => {
+  const kind = { case: "messageDeleted", value: { msgId: BigInt(msgId) } } as const;
+  return { kind: { case: "timeline", value: { timelineId: chat.timelineId, kind } } } as const;
+};
+
 const inUserStream = (seq: number, kind: object) => ({
   seq: BigInt(seq),
   event: { kind: { case: "user", value: { kind } } } as never,
@@ -505,6 +510,19 @@ test.each([
   sync.stream.sendEvents(inTimeline, [sent(1, 4), sent(2, 5)], "at 5");
   await pass(0);
   expect(unread()).toBe(5);
+});
+
+test("an event that fails on every line is left out, and what is behind it comes", async () => {
+  await engine.start();
+  world.tables.deletedMessages.listen(() => {
+    throw new Error("broken");
+  });
+  const deleted = { seq: 2n, event: deletion(2) };
+  for (const _line of [1, 2]) {
+    sync.stream.sendEvents(inTimeline, [sent(1, 4), deleted, sent(3, 5)], "at 5");
+    await pass(100);
+  }
+  expect([sync.streams.length, unread()]).toEqual([2, 5]);
 });
 
 test("an answer that comes after the stop is nobody's", async () => {
