@@ -1,12 +1,15 @@
 import { expect, type Page } from "@playwright/test";
-import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { ChatKind, ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
+import { uuidFromString } from "../src/schema/ids";
 import { openChatAs } from "./testing/app-page";
 import { test } from "./testing/test";
 
 let service: TestService;
 let anna: TestUser;
 let boris: TestUser;
+let chatId: Uuid | undefined;
 
 test.beforeEach(async () => {
   service = await startTestService();
@@ -17,7 +20,8 @@ test.beforeEach(async () => {
     title: "Hikes",
     handle: "our_hikes",
   });
-  await service.as(boris).chat.joinChat({ chatId: chat?.id });
+  chatId = chat?.id;
+  await service.as(boris).chat.joinChat({ chatId });
 });
 test.afterEach(() => service.stop());
 
@@ -58,4 +62,45 @@ test("the owner names the chat, gives a role and puts somebody out", async ({ br
   await turnTo(page, "Banned");
   await dialog.getByRole("button", { name: "Unban" }).click();
   await expect(dialog.getByText("No banned members")).toBeVisible();
+});
+
+test("a moderator who only lets people in sees at once who comes", async ({ browser }) => {
+  const [vera, lev] = await Promise.all([
+    service.createUser({ name: "Vera", handle: "vera_g" }),
+    service.createUser({ name: "Lev", handle: "lev_p" }),
+  ]);
+  const { chat, sync } = service.as(anna);
+  const { role } = await chat.upsertRole({
+    chatId,
+    name: "Doorkeeper",
+    permissions: [ChatPermission.MANAGE_INVITES],
+  });
+  const roleIds = role?.id ? [role.id] : [];
+  await chat.assignRoles({ chatId, userId: uuidFromString(boris.id), roleIds });
+  const page = await openChatAs(browser, service, boris, "Hikes");
+  await page.getByRole("button", { name: "Chat actions" }).click();
+  await page.getByRole("menuitem", { name: /settings|manage/i }).click();
+  const dialog = page.getByRole("dialog", { name: "Chat settings" });
+
+  await turnTo(page, "Invite links");
+  await dialog.getByRole("button", { name: "Create link" }).click();
+  await page.getByLabel("Use limit").fill("1");
+  await page.keyboard.press("Enter");
+  await expect(dialog.getByText("0 of 1")).toBeVisible();
+  const [link] = (await sync.getChatState({ chatId })).invites;
+  const secret = link?.kind.case === "chatLink" ? link.kind.value.secret : "";
+  await service.as(vera).invite.useChatLink({ secret });
+  await expect(dialog.getByText("1 of 1")).toBeVisible();
+
+  await chat.updateChat({ chatId, joinPolicy: JoinPolicy.REQUEST });
+  await service.as(lev).invite.requestJoin({ chatId, message: "I bring soup" });
+  await page
+    .getByRole("navigation")
+    .getByRole("button", { name: /^Requests.*1$/ })
+    .click();
+  await expect(dialog.getByRole("listitem")).toContainText("I bring soup");
+  await dialog.getByRole("button", { name: "Accept" }).click();
+  await expect(dialog.getByText("No requests yet")).toBeVisible();
+  await turnTo(page, "Members");
+  await expect(dialog.getByText("Lev", { exact: true })).toBeVisible();
 });

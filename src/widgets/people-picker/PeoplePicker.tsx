@@ -69,6 +69,7 @@ export function PeoplePicker({
   const left = new Set([selfId, ...excludeIds, ...(selected ?? []).map(idOf)]);
   const found: readonly PeopleHit[] = isBlank ? contacts.map((user) => ({ user })) : hits;
   const candidates = found.filter(({ user }) => !left.has(idOf(user)));
+  const isEmpty = candidates.length === 0;
   const shownActions = isBlank ? actions : [];
   const type = (text: string) => {
     setQuery(text);
@@ -97,7 +98,11 @@ export function PeoplePicker({
         </ul>
       )}
       <Command.List
-        className={cn("overflow-y-auto overscroll-contain", fill ? "min-h-0 flex-1" : "max-h-80")}
+        className={cn(
+          "overflow-y-auto overscroll-contain",
+          fill ? "min-h-0" : "max-h-80",
+          fill && !isEmpty && "flex-1",
+        )}
       >
         {shownActions.map(({ label, icon: Icon, onSelect: run }) => (
           <Command.Item key={label} value={`action:${label}`} onSelect={run} className={itemStyles}>
@@ -109,9 +114,7 @@ export function PeoplePicker({
             </span>
           </Command.Item>
         ))}
-        {shownActions.length > 0 && candidates.length > 0 && (
-          <hr className="mx-2 my-2 border-border border-t" />
-        )}
+        {shownActions.length > 0 && !isEmpty && <hr className="mx-2 my-2 border-border border-t" />}
         {candidates.map(({ user, relation }) => {
           const { isAllowed, reason } = judge(gate, relation);
           return (
@@ -132,12 +135,12 @@ export function PeoplePicker({
             </Command.Item>
           );
         })}
-        {candidates.length === 0 && (
-          <p className="px-2 py-6 text-center text-muted-foreground">
-            {t(isBlank ? "ulmera.people.startTyping" : "ulmera.people.noResults")}
-          </p>
-        )}
       </Command.List>
+      {isEmpty && (
+        <p className="px-2 py-6 text-center text-muted-foreground">
+          {t(isBlank ? "ulmera.people.startTyping" : "ulmera.people.noResults")}
+        </p>
+      )}
     </Command>
   );
 }
