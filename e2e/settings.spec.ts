@@ -229,6 +229,7 @@ test("what somebody shared is found in their profile, and leads to the chat", as
   await signIn(page, anna);
   await button(page, "Boris").first().click();
   const card = page.getByRole("dialog");
+  await expect(card).toBeVisible();
   await expectAccessible(page);
   await button(page, "Files").click();
   await card.getByText("map.txt").click();
