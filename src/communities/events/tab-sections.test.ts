@@ -25,7 +25,12 @@ test("an event is listed once, and stays while people are in its call", () => {
   ];
   const quiet = eventSections(items, [], now, new Map());
   expect([titles(quiet.upcoming), titles(quiet.past)]).toEqual([["17th"], ["Just over"]]);
-  const busy = eventSections(items.slice(3), [], now, new Map([[callId, [{}] as never]]));
+  const busy = eventSections(
+    items.slice(3),
+    [],
+    now,
+    new Map([[callId, [{ joinedAtMs: 0n }] as never]]),
+  );
   expect([titles(busy.upcoming), titles(busy.past)]).toEqual([["Just over"], []]);
 });
 

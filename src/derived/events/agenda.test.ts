@@ -1,4 +1,5 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import { CallParticipantSchema } from "@proto/ulmera/v1/domain/call_pb";
 import type { ChatEventSchema } from "@proto/ulmera/v1/domain/event_pb";
 import { type AgendaItem, AgendaItemSchema } from "@proto/ulmera/v1/rpc/event_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -123,10 +124,13 @@ test("of a series the running or next occurrence counts, and a call keeps a meet
   expect(nextOccurrenceOf(items, series, start)).toBe(next);
   expect(dedupeOccurrences(items, "earliest")).toEqual([over, items[3]]);
   expect(dedupeOccurrences(items, "latest")).toEqual([items[2], items[3]]);
-  const people = new Map([[callId, [{}] as never]]);
+  const joined = (joinedAtMs: bigint) =>
+    new Map([[callId, [create(CallParticipantSchema, { joinedAtMs })]]]);
+  const inTime = joined(over.occursAtMs);
   expect(isOccurrenceLive(over, start, new Map())).toBe(false);
-  expect(isOccurrenceLive(over, start, people)).toBe(true);
-  expect(isOccurrenceLive(next, start, people)).toBe(false);
+  expect(isOccurrenceLive(over, start, inTime)).toBe(true);
+  expect(isOccurrenceLive(over, start, joined(over.endsAtMs))).toBe(false);
+  expect(isOccurrenceLive(next, start, inTime)).toBe(false);
 });
 
 test("days of the calendar begin at midnight also where clocks change", () => {

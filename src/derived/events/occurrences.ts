@@ -59,8 +59,19 @@ export function isOccurrenceLive(
   callParticipants: Participants,
 ): boolean {
   if (occursAtMs > nowMs) return false;
-  return endsAtMs > nowMs || hasPeople(callParticipants, uuidToString(event?.callId));
+  return endsAtMs > nowMs || hasStayed(callParticipants, uuidToString(event?.callId), endsAtMs);
 }
 
 export const hasPeople = (callParticipants: Participants, callId: string | null): boolean =>
   (recordOf(callParticipants, callId)?.length ?? 0) > 0;
+
+/**
+ * Whether somebody who came before the end is still in the call. Whoever comes later has another one:
+ * the room is that of the chat, also next week.
+ */
+export const hasStayed = (
+  callParticipants: Participants,
+  callId: string | null,
+  endMs: number | bigint,
+): boolean =>
+  recordOf(callParticipants, callId)?.some(({ joinedAtMs }) => joinedAtMs < endMs) ?? false;

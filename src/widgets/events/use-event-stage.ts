@@ -1,6 +1,6 @@
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import { ulmera } from "@/client/current-client";
-import { hasPeople, type Occurrence } from "@/derived/events/occurrences";
+import { hasStayed, type Occurrence } from "@/derived/events/occurrences";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
@@ -11,8 +11,8 @@ export function useEventStage(event: ChatEvent | undefined, occurrence: Occurren
   const callId = uuidToString(event?.callId);
   const { callParticipants } = ulmera().stores;
   const isCallOn = useDerived(
-    () => hasPeople(callParticipants, callId),
-    [callParticipants, callId],
+    () => occurrence !== null && hasStayed(callParticipants, callId, occurrence.endMs),
+    [callParticipants, callId, occurrence],
   );
   const isLive =
     occurrence !== null && occurrence.startMs <= now && (now < occurrence.endMs || isCallOn);
