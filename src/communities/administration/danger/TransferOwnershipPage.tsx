@@ -8,21 +8,22 @@ import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { SettingsPageBody, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 import { AlertQuestion } from "../AlertQuestion";
+import { MemberRows } from "../members/MemberRows";
 import { asNamedInChat, memberName, userIdOf } from "../members/member-names";
+import { useMembers } from "../members/use-members";
 
 const texts = "ulmera.settings.peer";
-const nobody: readonly ChatParticipant[] = [];
+const rowHeight = 56;
 
 /** Gives the chat to another member. */
 export function TransferOwnershipPage({ chatId }: { chatId: string }) {
   const translate = useTranslate();
   const client = ulmera();
-  const { participants, selfId } = client.stores;
-  const ownId = useValue(selfId);
-  const members = useRow(participants, chatId) ?? nobody;
-  const others = members.filter((member) => userIdOf(member) !== ownId);
+  const ownId = useValue(client.stores.selfId);
+  const loaded = useMembers(chatId, false);
+  const others = loaded.members.filter((member) => userIdOf(member) !== ownId);
   const [heir, setHeir] = useState<{ id: string; name: string } | null>(null);
   const action = translate(`${texts}.members.actions.transferOwnership`);
   // The page stays once the chat is given away.
@@ -36,22 +37,25 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
   };
   return (
     <SettingsPageBody title={action} description={translate(`${texts}.transfer.description`)}>
-      {others.length === 0 ? (
-        <p className="py-6 text-center text-muted-foreground text-sm">
-          {translate(`${texts}.transfer.empty`)}
-        </p>
-      ) : (
-        <SettingsRows>
-          {others.map((member) => (
-            <HeirRow
-              key={userIdOf(member)}
-              member={member}
-              action={isOwner ? action : null}
-              onChoose={(name) => setHeir({ id: userIdOf(member), name })}
-            />
-          ))}
-        </SettingsRows>
-      )}
+      <MemberRows
+        loaded={loaded}
+        shown={others}
+        height={rowHeight}
+        empty={
+          <p className="py-6 text-center text-muted-foreground text-sm">
+            {translate(`${texts}.transfer.empty`)}
+          </p>
+        }
+        isPanel
+      >
+        {(member) => (
+          <HeirRow
+            member={member}
+            action={isOwner ? action : null}
+            onChoose={(name) => setHeir({ id: userIdOf(member), name })}
+          />
+        )}
+      </MemberRows>
       <AlertQuestion
         question={
           heir && {
@@ -79,7 +83,7 @@ type RowProps = {
 function HeirRow({ member, action, onChoose }: RowProps) {
   const user = useRow(ulmera().stores.users, userIdOf(member));
   return (
-    <div className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 py-2">
+    <div className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-[16px] py-2">
       <UserAvatar user={user} size="sm" openProfile />
       <DisplayName user={asNamedInChat(member, user)} className="flex-1 font-semibold text-sm" />
       {action && (

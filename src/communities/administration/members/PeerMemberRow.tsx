@@ -48,7 +48,7 @@ export function PeerMemberRow({ member, chatId, permissions, ...actions }: Props
   const name = memberName(member, user);
   const items = isSelf || isOwner ? [] : menuItems({ member, permissions, ...actions }, translate);
   return (
-    <li className="flex min-h-14 items-center gap-3 px-[16px] py-2">
+    <div className="flex min-h-14 items-center gap-3 px-[16px] py-2">
       <UserAvatar user={user} size="sm" openProfile />
       <div className="min-w-0 flex-1">
         <div className="flex flex-wrap items-center gap-x-1.5 gap-y-1 font-semibold text-sm">
@@ -81,7 +81,7 @@ export function PeerMemberRow({ member, chatId, permissions, ...actions }: Props
           trigger={<IconButton icon={<EllipsisVertical />} size="sm" aria-label={name} />}
         />
       )}
-    </li>
+    </div>
   );
 }
 

@@ -1,31 +1,27 @@
 import { type ChatParticipant, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { UserPlus, Users } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { ulmera } from "@/client/current-client";
-import {
-  loadMoreParticipants,
-  memberPages,
-  reloadParticipants,
-} from "@/derived/chats/participants";
+import { reloadParticipants } from "@/derived/chats/participants";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow } from "@/lib/store/hooks";
-import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { AlertQuestion } from "../AlertQuestion";
 import { AddMembersDialog } from "./AddMembersDialog";
 import { MemberRolesDialog } from "./MemberRolesDialog";
+import { MemberRows } from "./MemberRows";
 import { memberName, searchMembers, userIdOf } from "./member-names";
 import { PeerMemberRow } from "./PeerMemberRow";
+import { reportMembers, useMembers } from "./use-members";
 
 const texts = "ulmera.settings.peer.members";
-const nobody: readonly ChatParticipant[] = [];
-
-const report = (action: string) => (error: unknown) =>
-  pageLog("web", "error", `[PeerMembers] ${action} failed`, { error: String(error) });
+const rowHeight = 56;
+/** So many come at once. */
+const firstPage = 100;
 
 type Props = { chatId: string; isBroadcast: boolean };
 
@@ -33,10 +29,12 @@ type Props = { chatId: string; isBroadcast: boolean };
 export function PeerMembers({ chatId, isBroadcast }: Props) {
   const translate = useTranslate();
   const client = ulmera();
-  const { participants, users } = client.stores;
+  const { users } = client.stores;
   const permissions = useChatPermissions(chatId);
-  const members = useRow(participants, chatId) ?? nobody;
   const [query, setQuery] = useState("");
+  const loaded = useMembers(chatId, query.trim() !== "");
+  const { members } = loaded;
+  const total = useRow(client.stores.participantsCount, chatId) ?? 0;
   const [isAdding, setAdding] = useState(false);
   const [rolesOf, setRolesOf] = useState<ChatParticipant | null>(null);
   const [heir, setHeir] = useState<ChatParticipant | null>(null);
@@ -46,27 +44,24 @@ export function PeerMembers({ chatId, isBroadcast }: Props) {
     isSameList,
   );
 
-  const { cursor = null, loading = false, hasFailed } = useRow(memberPages(client), chatId) ?? {};
-  const loadMore = () =>
-    void loadMoreParticipants(client, chatId).catch(report("listParticipants"));
-  // Whoever is looked for may be on a page that isn't here yet.
-  useEffect(() => {
-    if (query.trim() === "" || !cursor || loading || hasFailed) return;
-    loadMoreParticipants(client, chatId).catch(report("listParticipants"));
-  }, [client, chatId, query, cursor, loading, hasFailed]);
-
+  // Not all of them are listed yet.
+  const isAll = query.trim() === "" && total > shown.length;
   const nameOf = (member: ChatParticipant) => memberName(member, users.get(userIdOf(member)));
-  const reload = () => void reloadParticipants(client, chatId).catch(report("listParticipants"));
+  const reload = () => {
+    // The list begins anew: further down, the place in it would be lost.
+    if (members.length > firstPage) return;
+    reloadParticipants(client, chatId).catch(reportMembers("listParticipants"));
+  };
   const expel = (action: "kick" | "ban") => (member: ChatParticipant) => {
     const question = translate(`${texts}.${action}Confirm`, { name: nameOf(member) });
     if (!window.confirm(question)) return;
-    client.chats[action](chatId, userIdOf(member)).then(reload, report(action));
+    client.chats[action](chatId, userIdOf(member)).then(reload, reportMembers(action));
   };
   return (
     <div className="flex flex-col gap-3">
       <header className="flex items-center justify-between gap-4">
         <h3 className="font-semibold text-sm">
-          {translate(`${texts}.count`, { count: shown.length })}
+          {translate(`${texts}.count`, { count: isAll ? total : shown.length })}
         </h3>
         <Button onClick={() => setAdding(true)}>
           <UserPlus />
@@ -79,31 +74,26 @@ export function PeerMembers({ chatId, isBroadcast }: Props) {
         aria-label={translate(`${texts}.search`)}
         onChange={({ target }) => setQuery(target.value)}
       />
-      {shown.length === 0 && !loading && !hasFailed && (
-        <EmptyState icon={<Users />} title={translate(`${texts}.empty`)} />
-      )}
-      {shown.length > 0 && (
-        <ul className="divide-y divide-foreground/7 rounded-2xl bg-tint-rest">
-          {shown.map((member) => (
-            <PeerMemberRow
-              key={userIdOf(member)}
-              member={member}
-              chatId={chatId}
-              permissions={permissions}
-              canRoles={permissions.can(ChatPermission.MANAGE_ROLES) && !isBroadcast}
-              onRolesOpen={setRolesOf}
-              onKick={expel("kick")}
-              onBan={expel("ban")}
-              onTransfer={setHeir}
-            />
-          ))}
-        </ul>
-      )}
-      {(cursor || hasFailed || (loading && members.length === 0)) && (
-        <Button variant="ghost" loading={loading} onClick={loadMore} className="self-center">
-          {translate("ulmera.right.info.loadMore")}
-        </Button>
-      )}
+      <MemberRows
+        loaded={loaded}
+        shown={shown}
+        height={rowHeight}
+        empty={<EmptyState icon={<Users />} title={translate(`${texts}.empty`)} />}
+        isPanel
+      >
+        {(member) => (
+          <PeerMemberRow
+            member={member}
+            chatId={chatId}
+            permissions={permissions}
+            canRoles={permissions.can(ChatPermission.MANAGE_ROLES) && !isBroadcast}
+            onRolesOpen={setRolesOf}
+            onKick={expel("kick")}
+            onBan={expel("ban")}
+            onTransfer={setHeir}
+          />
+        )}
+      </MemberRows>
       <AddMembersDialog
         open={isAdding}
         onOpenChange={setAdding}
@@ -131,7 +121,7 @@ export function PeerMembers({ chatId, isBroadcast }: Props) {
             onConfirm: () => {
               client.chats
                 .transferOwnership(chatId, userIdOf(heir))
-                .catch(report("transferOwnership"));
+                .catch(reportMembers("transferOwnership"));
             },
           }
         }

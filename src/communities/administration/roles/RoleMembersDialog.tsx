@@ -1,4 +1,4 @@
-import type { ChatParticipant, ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
+import type { ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import { useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
@@ -12,27 +12,31 @@ import { DialogBody, DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { MemberRows } from "../members/MemberRows";
 import { roleIdsOf, userIdOf } from "../members/member-names";
+import type { LoadedMembers } from "../members/use-members";
 import { RoleDot } from "./RoleName";
 import { useRoleHolders } from "./use-role-holders";
 
 const texts = "ulmera.settings.peer.roles";
+const rowHeight = 48;
 
 type Props = {
   chatId: string;
   role: ChatRole;
-  members: readonly ChatParticipant[];
+  loaded: LoadedMembers;
   onClose: () => void;
 };
 
 /** Gives one role to members and takes it back. */
-export function RoleMembersDialog({ chatId, role, members, onClose }: Props) {
+export function RoleMembersDialog({ chatId, role, loaded, onClose }: Props) {
   const translate = useTranslate();
   const { users } = ulmera().stores;
   const [query, setQuery] = useState("");
   const { busyIds, change } = useRoleHolders(chatId, (error) =>
     pageLog("web", "error", "[RoleMembers] toggle failed", { error: String(error) }),
   );
+  const { members } = loaded;
   const roleId = uuidToString(role.id) ?? "";
   const wanted = query.trim().toLowerCase();
   const shown = useDerived(
@@ -58,22 +62,28 @@ export function RoleMembersDialog({ chatId, role, members, onClose }: Props) {
           placeholder={translate(`${texts}.membersSearch`)}
           aria-label={translate(`${texts}.membersSearch`)}
           onChange={({ target }) => setQuery(target.value)}
+          className="shrink-0"
         />
         <DialogBody>
-          {shown.length === 0 && (
-            <p className="py-6 text-center text-muted-foreground text-sm">
-              {translate(`${texts}.membersEmpty`)}
-            </p>
-          )}
-          {shown.map((member) => (
-            <HolderSwitch
-              key={userIdOf(member)}
-              userId={userIdOf(member)}
-              isOn={roleIdsOf(member).includes(roleId)}
-              isBusy={busyIds.includes(userIdOf(member))}
-              onChange={(isOn) => void change(member, role, isOn)}
-            />
-          ))}
+          <MemberRows
+            loaded={loaded}
+            shown={shown}
+            height={rowHeight}
+            empty={
+              <p className="py-6 text-center text-muted-foreground text-sm">
+                {translate(`${texts}.membersEmpty`)}
+              </p>
+            }
+          >
+            {(member) => (
+              <HolderSwitch
+                userId={userIdOf(member)}
+                isOn={roleIdsOf(member).includes(roleId)}
+                isBusy={busyIds.includes(userIdOf(member))}
+                onChange={(isOn) => void change(member, role, isOn)}
+              />
+            )}
+          </MemberRows>
         </DialogBody>
       </ResponsiveDialogContent>
     </ResponsiveDialog>

@@ -18,6 +18,7 @@ import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 import { AlertQuestion } from "../AlertQuestion";
 import { roleIdsOf, userIdOf } from "../members/member-names";
+import { useMembers } from "../members/use-members";
 import { mayGiveRole } from "./may-give-role";
 import { RoleEditorDialog } from "./RoleEditorDialog";
 import { RoleMembersDialog } from "./RoleMembersDialog";
@@ -25,7 +26,6 @@ import { RoleName } from "./RoleName";
 import { useRoleHolders } from "./use-role-holders";
 
 const texts = "ulmera.settings.peer.roles";
-const nobody: readonly ChatParticipant[] = [];
 const idOf = ({ id }: ChatRole) => uuidToString(id) ?? "";
 
 type Opened = { readonly dialog: "editor" | "members" | "delete"; readonly role?: ChatRole };
@@ -40,7 +40,9 @@ export function RolesPage({ chatId, isForum }: Props) {
   const translate = useTranslate();
   const client = ulmera();
   const permissions = useChatPermissions(chatId);
-  const members = useRow(client.stores.participants, chatId) ?? nobody;
+  // Each role shows all who hold it.
+  const loaded = useMembers(chatId, true);
+  const { members } = loaded;
   const canManage = permissions.can(ChatPermission.MANAGE_ROLES);
   const [opened, setOpened] = useState<Opened | null>(null);
   const close = () => setOpened(null);
@@ -91,7 +93,7 @@ export function RolesPage({ chatId, isForum }: Props) {
         />
       )}
       {dialog === "members" && current && (
-        <RoleMembersDialog chatId={chatId} role={current} members={members} onClose={close} />
+        <RoleMembersDialog chatId={chatId} role={current} loaded={loaded} onClose={close} />
       )}
       <AlertQuestion
         question={

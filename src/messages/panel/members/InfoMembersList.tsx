@@ -22,9 +22,9 @@ import { pageLog } from "@/telemetry/page-log";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { IconButton } from "@/ui/controls/IconButton";
 import { SectionSearch } from "@/widgets/SectionSearch";
+import { VirtualRows } from "@/widgets/VirtualRows";
 import { ShowMoreButton } from "../ShowMoreButton";
 import { useSearch } from "../use-search";
-import { VirtualRows } from "../VirtualRows";
 import { InfoMemberRow } from "./InfoMemberRow";
 import { findMembers } from "./member-search";
 

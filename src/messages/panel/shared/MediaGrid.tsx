@@ -8,7 +8,7 @@ import { openMediaViewer } from "@/shell/requests/media";
 import { useTaken } from "@/shell/requests/request";
 import { ItemPicture } from "@/widgets/media/ItemPicture";
 import { PlayMark } from "@/widgets/media/PlayMark";
-import { VirtualRows } from "../VirtualRows";
+import { VirtualRows } from "@/widgets/VirtualRows";
 import { rightPanelWidthSteppedStore } from "../width";
 import { contentIcons } from "./content-icons";
 import { gridOf, type MediaCell, mediaRows, SHARED_GRID_METRICS } from "./media-grid";
