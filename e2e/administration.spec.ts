@@ -3,7 +3,7 @@ import { ChatKind, ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/ch
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { uuidFromString } from "../src/schema/ids";
-import { openChatAs } from "./testing/app-page";
+import { chatButton, openChatAs } from "./testing/app-page";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -28,16 +28,19 @@ test.afterEach(() => service.stop());
 const turnTo = (page: Page, name: string) =>
   page.getByRole("navigation").getByRole("button", { name, exact: true }).click();
 
+async function openSettings(page: Page) {
+  await page.getByRole("button", { name: "Chat actions" }).click();
+  await page.getByRole("menuitem", { name: /settings|manage/i }).click();
+  return page.getByRole("dialog", { name: "Chat settings" });
+}
+
 test("the owner names the chat, gives a role and puts somebody out", async ({ browser }) => {
   const [page, other] = await Promise.all([
     openChatAs(browser, service, anna, "Hikes"),
     openChatAs(browser, service, boris, "Hikes"),
   ]);
   page.on("dialog", (dialog) => void dialog.accept());
-  await page.getByRole("button", { name: "Chat actions" }).click();
-  await page.getByRole("menuitem", { name: /settings|manage/i }).click();
-
-  const dialog = page.getByRole("dialog", { name: "Chat settings" });
+  const dialog = await openSettings(page);
   await dialog.getByLabel("Title", { exact: true }).fill("Long hikes");
   await dialog.getByLabel("Description", { exact: true }).fill("Every Sunday");
   await expect(other.getByText("Long hikes").first()).toBeVisible();
@@ -78,9 +81,7 @@ test("a moderator who only lets people in sees at once who comes", async ({ brow
   const roleIds = role?.id ? [role.id] : [];
   await chat.assignRoles({ chatId, userId: uuidFromString(boris.id), roleIds });
   const page = await openChatAs(browser, service, boris, "Hikes");
-  await page.getByRole("button", { name: "Chat actions" }).click();
-  await page.getByRole("menuitem", { name: /settings|manage/i }).click();
-  const dialog = page.getByRole("dialog", { name: "Chat settings" });
+  const dialog = await openSettings(page);
 
   await turnTo(page, "Invite links");
   await dialog.getByRole("button", { name: "Create link" }).click();
@@ -103,4 +104,26 @@ test("a moderator who only lets people in sees at once who comes", async ({ brow
   await expect(dialog.getByText("No requests yet")).toBeVisible();
   await turnTo(page, "Members");
   await expect(dialog.getByText("Lev", { exact: true })).toBeVisible();
+});
+
+test("whoever is given a chat may delete it, the old owner no more", async ({ browser }) => {
+  const [page, other] = await Promise.all([
+    openChatAs(browser, service, anna, "Hikes"),
+    openChatAs(browser, service, boris, "Hikes"),
+  ]);
+  const dialog = await openSettings(page);
+  await turnTo(page, "Transfer ownership");
+  await dialog.getByRole("listitem").getByRole("button", { name: "Transfer ownership" }).click();
+  const question = page.getByRole("alertdialog");
+  await expect(question).toContainText("Boris will become the owner");
+  await question.getByRole("button", { name: "Transfer ownership" }).click();
+  await expect(dialog.getByRole("button", { name: "Delete chat" })).toHaveCount(0);
+  await page.keyboard.press("Escape");
+  await expect(chatButton(page, "Hikes")).toBeVisible();
+
+  const own = await openSettings(other);
+  await turnTo(other, "Delete chat");
+  await own.getByRole("button", { name: "Delete", exact: true }).click();
+  await expect(own).toHaveCount(0);
+  for (const left of [page, other]) await expect(chatButton(left, "Hikes")).toHaveCount(0);
 });
