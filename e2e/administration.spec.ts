@@ -117,6 +117,7 @@ test("whoever is given a chat may delete it, the old owner no more", async ({ br
   const question = page.getByRole("alertdialog");
   await expect(question).toContainText("Boris will become the owner");
   await question.getByRole("button", { name: "Transfer ownership" }).click();
+  await expect(question).toHaveCount(0);
   await expect(dialog.getByRole("button", { name: "Delete chat" })).toHaveCount(0);
   await page.keyboard.press("Escape");
   await expect(chatButton(page, "Hikes")).toBeVisible();
