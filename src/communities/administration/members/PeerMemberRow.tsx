@@ -51,7 +51,8 @@ export function PeerMemberRow({ member, chatId, permissions, ...actions }: Props
     <div className="flex min-h-14 items-center gap-3 px-[16px] py-2">
       <UserAvatar user={user} size="sm" openProfile />
       <div className="min-w-0 flex-1">
-        <div className="flex flex-wrap items-center gap-x-1.5 gap-y-1 font-semibold text-sm">
+        {/* One line: a badge that doesn't fit beside the name goes. */}
+        <div className="flex h-5 flex-wrap items-center gap-x-1.5 overflow-hidden font-semibold text-sm *:max-w-full">
           <span
             style={colour ? ({ "--c": colour } as CSSProperties) : undefined}
             className={colour ? "ink min-w-0" : "min-w-0"}
