@@ -92,11 +92,14 @@ function OpenedEvent({ item, onClose }: { item: AgendaItem | null; onClose: () =
 }
 
 function PlannedEvent({ startMs, onClose }: { startMs: number | null; onClose: () => void }) {
+  const shownMs = useLast(startMs) ?? undefined;
   return (
     <EventDialogGate
+      // What was chosen for another time says nothing about this one.
+      key={shownMs}
       open={startMs !== null}
       onOpenChange={(isOpen) => isOpen || onClose()}
-      initialStartMs={useLast(startMs) ?? undefined}
+      initialStartMs={shownMs}
     />
   );
 }
