@@ -47,7 +47,8 @@ export function EventRow({ title, line, isPast, onOpen, isGoing, onToggleGoing, 
         onClick={onOpen}
         className={cn(
           "flex min-h-13.5 min-w-0 flex-1 items-center gap-3 rounded-xl pl-2 text-left",
-          isPast && "opacity-60",
+          // Quieter, and still to be read.
+          isPast && "text-muted-foreground",
           focusRing,
         )}
       >
