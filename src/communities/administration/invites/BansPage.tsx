@@ -4,7 +4,7 @@ import { useCallback, useEffect, useId, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
-import { useRow } from "@/lib/store/hooks";
+import { useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
@@ -13,12 +13,14 @@ import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
+import { SyncPhase } from "@/wire/phases";
 
 const texts = "ulmera.settings.peer.bans";
 
 /** Whom the chat keeps out; null until that is known. */
 function useBannedIds(chatId: string, canBan: boolean) {
   const { chats, stores } = ulmera();
+  const isLive = useValue(stores.syncPhase) === SyncPhase.Live;
   const [bannedIds, setBannedIds] = useState<readonly string[] | null>(null);
   const lastLoad = useRef(0);
   const load = useCallback(async () => {
@@ -32,11 +34,11 @@ function useBannedIds(chatId: string, canBan: boolean) {
     }
   }, [chats, chatId]);
   useEffect(() => {
-    if (!canBan) return;
+    if (!canBan || !isLive) return;
     void load();
     // Whoever somebody else bans meanwhile is no member any more.
     return stores.participants.listenKey(chatId, () => void load());
-  }, [stores, chatId, canBan, load]);
+  }, [stores, chatId, canBan, isLive, load]);
   return { bannedIds, load };
 }
 
