@@ -16,8 +16,8 @@ export function SettingsBlock({ title, isCaption = false, description, control, 
   return (
     <section aria-labelledby={id}>
       {/* A wide control takes a line of its own beside a long text. */}
-      <header className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <div className="min-w-0">
+      <header className="mb-3 flex flex-wrap items-center gap-x-4 gap-y-2">
+        <div className="min-w-0 flex-1 basis-40">
           <h3
             id={id}
             className={
