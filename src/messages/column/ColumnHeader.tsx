@@ -90,7 +90,7 @@ export function ColumnHeader({ chat, target, features, isPeek, selectionBar, ...
 
 function RunningCall({ chat, chatId }: { chat: Chat; chatId: string }) {
   const call = useChatCall(chat);
-  const title = useDerived(() => liveEventByChatStore.get().get(chatId)?.title, [chatId]);
+  const event = useDerived(() => liveEventByChatStore.get().get(chatId), [chatId]);
   return (
     <SlidingStrip>
       {call && (
@@ -98,7 +98,8 @@ function RunningCall({ chat, chatId }: { chat: Chat; chatId: string }) {
           chatId={chatId}
           roster={call.roster}
           isJoined={call.isJoined}
-          title={title}
+          // An event without a call has a strip of its own.
+          title={event?.callId === call.callId ? event.title : null}
         />
       )}
     </SlidingStrip>
