@@ -62,7 +62,7 @@ export function EventCreatedCard({ action }: { action: MessageAction_EventCreate
         </span>
       </button>
       {event && <Answers event={event} eventId={eventId} {...stage} />}
-      {event && <EventDetailsGate eventId={eventId} open={isOpen} onOpenChange={setOpen} />}
+      <EventDetailsGate eventId={eventId} open={isOpen} onOpenChange={setOpen} />
     </div>
   );
 }

@@ -47,6 +47,10 @@ export type EventDetailsDialogProps = {
 /** Everything about one event. Nothing while it isn't loaded, or when it is gone. */
 export function EventDetailsDialog({ eventId, hasAddress, ...props }: EventDetailsDialogProps) {
   const event = useRow(ulmera().stores.events, eventId);
+  // One that was deleted is still seen while the dialog fades.
+  const [last, setLast] = useState(event);
+  if (event && event !== last) setLast(event);
+  const shown = event ?? last;
   const { open, onOpenChange } = props;
   return (
     <ResponsiveDialog
@@ -54,7 +58,7 @@ export function EventDetailsDialog({ eventId, hasAddress, ...props }: EventDetai
       onOpenChange={onOpenChange}
       hasAddress={hasAddress}
     >
-      {event && <Details event={event} eventId={eventId} {...props} />}
+      {shown && <Details event={shown} eventId={eventId} {...props} />}
     </ResponsiveDialog>
   );
 }
