@@ -111,6 +111,8 @@ export class TestTab<User extends { id: string }> {
 
   async reload(): Promise<void> {
     await this.client.stop();
+    // No page is there again at once: by then lies on the disk what the old one was just writing.
+    await wait(50);
     this.client = this.#open();
     await this.start();
   }
