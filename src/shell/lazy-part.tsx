@@ -1,5 +1,5 @@
 import { CloudOff } from "lucide-react";
-import { type ComponentType, lazy, useEffect } from "react";
+import { type ComponentType, lazy, Suspense, useEffect } from "react";
 import { toast } from "sonner";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
@@ -29,7 +29,9 @@ class PartLoader<Props extends object> {
     return lazy(async () => {
       this.hasBegun = true;
       try {
-        return { default: await loadPart(this.#load) };
+        const part = await loadPart(this.#load);
+        this.part.set(part);
+        return { default: part };
       } catch (error) {
         if (error instanceof MissingPart) return { default: this.#standInFor(error) };
         throw error;
@@ -60,7 +62,7 @@ type DialogProps = { open: boolean; onOpenChange?: (open: boolean) => void };
 /** A dialog whose code loads when it first opens. Where it can't be had, it says why and closes. */
 export function lazyDialog<Props extends DialogProps>(load: Load<Props>): ComponentType<Props> {
   const loader = new PartLoader(load, MissingDialog);
-  return (props) => (props.open || loader.hasBegun) && <LoadedPart loader={loader} props={props} />;
+  return (props) => <LoadedDialog loader={loader} props={props} />;
 }
 
 type LoadedPartProps<Props extends object> = { loader: PartLoader<Props>; props: Props };
@@ -68,6 +70,17 @@ type LoadedPartProps<Props extends object> = { loader: PartLoader<Props>; props:
 function LoadedPart<Props extends object>({ loader, props }: LoadedPartProps<Props>) {
   const Part = useValue(loader.part);
   return <Part {...props} />;
+}
+
+/** Reads the part outside of the `Suspense`: what waited in there React shows 300 ms late. */
+function LoadedDialog<Props extends DialogProps>({ loader, props }: LoadedPartProps<Props>) {
+  const Dialog = useValue(loader.part);
+  if (!props.open && !loader.hasBegun) return null;
+  return (
+    <Suspense>
+      <Dialog {...props} />
+    </Suspense>
+  );
 }
 
 function MissingHere({ part, tryAgain }: { part: MissingPart; tryAgain: () => void }) {
