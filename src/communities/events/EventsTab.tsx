@@ -2,7 +2,12 @@ import { RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { type ReactNode, useState } from "react";
 import { ulmera } from "@/client/current-client";
-import { agendaGeneration, agendaItems, fetchAgendaRange } from "@/derived/events/agenda";
+import {
+  agendaGeneration,
+  agendaItems,
+  agendaLoaded,
+  fetchAgendaRange,
+} from "@/derived/events/agenda";
 import { formatEventDay, formatTimeRange } from "@/derived/events/event-texts";
 import { isOccurrenceLive, type Occurrence, occurrenceOf } from "@/derived/events/occurrences";
 import { useTranslate } from "@/i18n/i18n";
@@ -13,6 +18,7 @@ import type { InfoTabProps } from "@/shell/info-tabs";
 import { jumpInChat } from "@/shell/navigation/jump-in-chat";
 import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
+import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { setRsvpWithToast } from "@/widgets/events/actions";
 import { EventDetailsGate } from "@/widgets/events/EventDetailsGate";
 import { SectionSearch } from "@/widgets/SectionSearch";
@@ -33,6 +39,7 @@ function EventsOfChat({ chatId, timelineId, onBeforeJump }: InfoTabProps) {
   const [target, setTarget] = useState<Target | null>(null);
   const [isOpen, setOpen] = useState(false);
   const now = useValue(minuteClock);
+  const isLoaded = useValue(agendaLoaded);
   const { upcoming, past, live } = useDerived(() => {
     const items = ofChat(agendaItems.get(), chatId);
     const sections = eventSections(items, earlier.items, now, callParticipants);
@@ -84,12 +91,18 @@ function EventsOfChat({ chatId, timelineId, onBeforeJump }: InfoTabProps) {
         onChange={setSearch}
         placeholder={translate("ulmera.right.info.searchIn.events")}
       />
-      <Section title={translate("ulmera.events.tab.upcoming")} empty={none("emptyUpcoming")}>
-        {upcoming.filter(isFound).map((item) => row(item, false))}
-      </Section>
-      <Section title={translate("ulmera.events.tab.past")} empty={none("emptyPast")}>
-        {past.filter(isFound).map((item) => row(item, true))}
-      </Section>
+      {isLoaded ? (
+        <>
+          <Section title={translate("ulmera.events.tab.upcoming")} empty={none("emptyUpcoming")}>
+            {upcoming.filter(isFound).map((item) => row(item, false))}
+          </Section>
+          <Section title={translate("ulmera.events.tab.past")} empty={none("emptyPast")}>
+            {past.filter(isFound).map((item) => row(item, true))}
+          </Section>
+        </>
+      ) : (
+        <LoadingRows />
+      )}
       <Button
         variant="ghost"
         size="sm"
