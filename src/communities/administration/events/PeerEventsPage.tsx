@@ -1,9 +1,10 @@
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import { Calendar, Pencil, Plus, Trash2 } from "lucide-react";
-import { useId, useState } from "react";
+import { useEffect, useId, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { agendaItems } from "@/derived/events/agenda";
+import { ensureChatEvents } from "@/derived/events/chat-events";
 import { formatTimeRange } from "@/derived/events/event-texts";
 import { nextOccurrenceOf } from "@/derived/events/occurrences";
 import { canManageEvents } from "@/derived/messages/capabilities";
@@ -15,6 +16,7 @@ import { perLanguage } from "@/text/per-language";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { IconButton } from "@/ui/controls/IconButton";
+import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { deleteEventWithToast } from "@/widgets/events/actions";
 import { EventDialogGate } from "@/widgets/events/EventDialogGate";
@@ -52,6 +54,9 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
   const { can } = useChatPermissions(chatId);
   const canManage = canManageEvents(chat, can);
   const rows = useDerived(() => rowsOf(chatId), [chatId]);
+  // They began to load when the settings were opened.
+  const [isLoaded, setLoaded] = useState(false);
+  useEffect(() => void ensureChatEvents(chatId).then(() => setLoaded(true)), [chatId]);
   const [isPlanning, setPlanning] = useState(false);
   const [edited, setEdited] = useState<ChatEvent | null>(null);
   const [isEditing, setEditing] = useState(false);
@@ -77,9 +82,11 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
         )
       }
     >
-      {rows.length === 0 ? (
+      {rows.length === 0 && !isLoaded && <LoadingRows />}
+      {rows.length === 0 && isLoaded && (
         <EmptyState icon={<Calendar />} title={translate(`${texts}.section.empty`)} />
-      ) : (
+      )}
+      {rows.length > 0 && (
         <SettingsList>
           {rows.map((row) => (
             <EventRow
