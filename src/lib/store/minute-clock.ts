@@ -14,21 +14,28 @@ class MinuteClock extends ValueStore<number> {
   }
 
   override get(): number {
-    this.set(minuteNow());
+    this.#catchUp();
     return super.get();
   }
 
   override peek(): number {
-    this.set(minuteNow());
+    this.#catchUp();
     return super.peek();
   }
 
+  /** Whoever watches hears of a new minute from the timer: never in the middle of a drawing. */
+  #catchUp(): void {
+    if (!this.isObserved) this.set(minuteNow());
+  }
+
   override listen(listener: (minute: number) => void): Unsubscribe {
+    this.#catchUp();
     this.#tick();
     return super.listen(listener);
   }
 
   override watch(observer: Observer): this {
+    this.#catchUp();
     this.#tick();
     return super.watch(observer);
   }
@@ -39,7 +46,6 @@ class MinuteClock extends ValueStore<number> {
     setTimeout(
       () => {
         this.#isTicking = false;
-        // The first look after a pause brings it up to date.
         if (!this.isObserved) return;
         this.#tick();
         this.set(minuteNow());

@@ -24,7 +24,7 @@ export function Tooltip({ label, side, children }: TooltipProps) {
   if (!label) return children;
   return (
     <Primitive.Root>
-      <Primitive.Trigger asChild onFocus={keepClosedWithoutKeyboard}>
+      <Primitive.Trigger asChild onFocus={keepClosedUnlessWalking}>
         {children}
       </Primitive.Trigger>
       <TooltipContent side={side}>{label}</TooltipContent>
@@ -32,9 +32,22 @@ export function Tooltip({ label, side, children }: TooltipProps) {
   );
 }
 
-/** The focus that a closing menu or an opening dialog moves here must not open the bubble. */
-function keepClosedWithoutKeyboard(event: FocusEvent<HTMLElement>) {
-  if (!event.currentTarget.matches(":focus-visible")) event.preventDefault();
+/** The last key was one with which people go to the next control. */
+let isWalking = false;
+const walkingKeys = ["Tab", "ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight", "Home", "End"];
+if (typeof window !== "undefined") {
+  const noteKey = ({ key }: KeyboardEvent) => {
+    isWalking = walkingKeys.includes(key);
+  };
+  window.addEventListener("keydown", noteKey, true);
+}
+
+/**
+ * The focus that a closing menu or question gives back, or that an opening dialog moves here, must not
+ * open the bubble: it would take the next Escape.
+ */
+function keepClosedUnlessWalking(event: FocusEvent<HTMLElement>) {
+  if (!isWalking || !event.currentTarget.matches(":focus-visible")) event.preventDefault();
 }
 
 export function TooltipContent({
