@@ -1,5 +1,5 @@
 import { Check, X } from "lucide-react";
-import { useState } from "react";
+import { type MouseEvent, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { isFromOther, isInviteNotification } from "@/derived/notifications/kinds";
 import type { NotificationRow } from "@/derived/notifications/rows";
@@ -9,6 +9,7 @@ import { resolveInviteNotification } from "@/shell/notifications/answer-notifica
 import { Button } from "@/ui/controls/Button";
 import { IconButton } from "@/ui/controls/IconButton";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { isStrayClick } from "@/ui/stray-click";
 
 type Props = {
   row: NotificationRow;
@@ -34,6 +35,9 @@ export function InviteActions({ row, onResolved, compact = false }: Props) {
     setBusy(false);
     onResolved?.();
   };
+  const accept = (click: MouseEvent) => {
+    if (!isStrayClick(click)) void resolve("accept");
+  };
   const refuse = async () => {
     const question = isIncoming ? "declineInvite" : "revokeInvite";
     const isSure = await confirm({
@@ -50,7 +54,7 @@ export function InviteActions({ row, onResolved, compact = false }: Props) {
     return (
       <span className="flex flex-wrap gap-2">
         {isIncoming && (
-          <Button size="sm" disabled={isBusy} onClick={() => void resolve("accept")}>
+          <Button size="sm" disabled={isBusy} onClick={accept}>
             {acceptLabel}
           </Button>
         )}
@@ -69,7 +73,7 @@ export function InviteActions({ row, onResolved, compact = false }: Props) {
           icon={<Check />}
           variant="solid"
           title={acceptLabel}
-          onClick={() => void resolve("accept")}
+          onClick={accept}
         />
       )}
       <IconButton

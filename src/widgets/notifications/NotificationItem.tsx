@@ -9,6 +9,7 @@ import { formatTimeOfDay } from "@/text/dates";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
+import { isStrayClick } from "@/ui/stray-click";
 import { InviteActions } from "./InviteActions";
 import { NotificationAvatar } from "./NotificationAvatar";
 import { NotificationSentence } from "./NotificationSentence";
@@ -93,7 +94,7 @@ export const NotificationItem = memo(function NotificationItem({ row, onOpened, 
               icon={<Trash2 />}
               size="sm"
               title={t("ulmera.left.notifications.actions.delete")}
-              onClick={() => onDelete(notification)}
+              onClick={(click) => isStrayClick(click) || onDelete(notification)}
               className="absolute right-2 opacity-0 focus-visible:opacity-100 group-hover/item:opacity-100 pointer-coarse:hidden"
             />
           )}
