@@ -44,7 +44,7 @@ export function ForumPanel({ forumId }: { forumId: string }) {
       exit={{ x: "100%" }}
       transition={{ duration: 0.15, ease: "easeOut" }}
       style={{ left }}
-      className="absolute inset-y-0 right-0 z-(--level-strip) flex flex-col border-border border-l bg-background"
+      className="@container absolute inset-y-0 right-0 z-(--level-strip) flex flex-col border-border border-l bg-background"
     >
       <header className="flex h-16 shrink-0 items-center pr-2 pl-1">
         <IconButton
@@ -61,7 +61,10 @@ export function ForumPanel({ forumId }: { forumId: string }) {
             focusRing,
           )}
         >
-          <ChatAvatar chat={forum} title={forum.title} />
+          {/* In the narrowest column its name needs the room; its picture stands beside the panel. */}
+          <span className="@max-[12rem]:hidden">
+            <ChatAvatar chat={forum} title={forum.title} />
+          </span>
           <span className="flex min-w-0 flex-col">
             <span className="truncate font-bold font-title text-[0.9375rem]">{title}</span>
             <span className="truncate text-muted-foreground text-xs">

@@ -40,8 +40,13 @@ export const ForumTopicRow = memo(function ForumTopicRow({
         onDoubleClick={call ? enter : undefined}
         left={<TopicIcon topic={chat} size="md" className="rounded-xl" />}
         title={title}
-        titleIcon={<PeerKindIcon kind="topic" />}
-        time={<RowTime row={row} />}
+        // In the narrowest panel the name needs the whole line.
+        titleIcon={<PeerKindIcon kind="topic" className="@max-[12rem]:hidden" />}
+        time={
+          <span className="@max-[12rem]:hidden">
+            <RowTime row={row} />
+          </span>
+        }
         preview={<RowPreview row={row} />}
         badges={
           <>
