@@ -166,7 +166,7 @@ test("a notification leads to what it names, and an invitation is answered in it
   await expect(bell(page)).toHaveText("2");
   await bell(page).click();
   await expect(page).toHaveURL(/[?&]notifications/);
-  const waiting = page.getByRole("region", { name: "Awaiting reply" });
+  const waiting = page.getByRole("list", { name: "Awaiting reply" });
   await expect(waiting).toContainText("Boris Koch invited you to Board");
   const { violations } = await new AxeBuilder({ page }).setLegacyMode().include("footer").analyze();
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);

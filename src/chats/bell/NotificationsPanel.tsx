@@ -83,14 +83,19 @@ export function NotificationsPanel({ onClose, page = false }: Props) {
           <EmptyState icon={<Bell />} title={t("ulmera.left.notifications.empty")} />
         )}
         {sections.map(({ key, title, rows }) => (
-          <section key={key} aria-label={title}>
+          <div key={key}>
             <h3 className="px-2 pt-3 pb-1 font-bold text-muted-foreground text-xs uppercase tracking-wider">
               {title}
             </h3>
-            {rows.map((row) => (
-              <PanelRow key={rowKey(row)} row={row} onClose={onClose} />
-            ))}
-          </section>
+            {/* No landmark: the first page has those, with the same names. */}
+            <ul aria-label={title}>
+              {rows.map((row) => (
+                <li key={rowKey(row)}>
+                  <PanelRow row={row} onClose={onClose} />
+                </li>
+              ))}
+            </ul>
+          </div>
         ))}
       </div>
     </div>
