@@ -93,7 +93,7 @@ export function CalendarHeader({ onPlan }: { onPlan?: () => void }) {
           className="px-2 @max-[40rem]:ml-auto"
         >
           <CalendarPlus />
-          <span className="hidden @min-[45rem]:inline">
+          <span className="hidden @min-[50rem]:inline">
             {translate("ulmera.hub.home.newMeeting")}
           </span>
         </Button>

@@ -66,10 +66,11 @@ function MonthCell({ day, anchor, todayStartMs, onOpen, onPickDay }: CellProps) 
       <div
         className={cn(
           "pointer-events-none relative flex min-w-0 flex-col gap-0.5 *:pointer-events-auto",
-          date.getMonth() !== anchor.getMonth() && "opacity-45",
+          // What is over there too isn't dimmed twice.
+          date.getMonth() !== anchor.getMonth() && "opacity-45 *:opacity-100",
         )}
       >
-        <span className="pointer-events-none! flex h-5.5 items-center gap-1 text-xs">
+        <span className="pointer-events-none! flex h-5.5 items-center gap-1 text-xs max-sm:gap-0.5">
           <span
             aria-current={isToday ? "date" : undefined}
             className={cn(
@@ -80,7 +81,9 @@ function MonthCell({ day, anchor, todayStartMs, onOpen, onPickDay }: CellProps) 
             {date.getDate()}
           </span>
           {date.getDate() === 1 && (
-            <span className="truncate text-muted-foreground">{shortMonthName(startMs)}</span>
+            <span className="truncate text-muted-foreground max-sm:text-2xs">
+              {shortMonthName(startMs)}
+            </span>
           )}
         </span>
         {shown.map(({ item, isAllDay }) => (
