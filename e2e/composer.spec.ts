@@ -129,7 +129,13 @@ test("no click, reload or closed tab takes what somebody writes", async ({ brows
   await expect(message(again, "first one")).toBeVisible();
   await expect(input(again)).toHaveText("second");
   await message(again, "first").getByRole("button", { name: "Edit" }).click();
-  await press(again, "!", "Escape");
+  await press(again, "!");
+  await again.reload();
+  await show(again, "Hikes");
+  await expect(input(again)).toHaveText("second");
+  await message(again, "first").getByRole("button", { name: "Edit" }).click();
+  await expect(input(again)).toHaveText("first one!");
+  await press(again, "Escape");
   await again.getByRole("button", { name: "Discard" }).click();
   await expect(input(again)).toHaveText("second");
   await press(again, "Enter");

@@ -128,6 +128,25 @@ test("what others write doesn't move what is being read, and own words lead to t
   await expect(toEnd).toHaveCount(0);
 });
 
+test("words written without a line stand in view, below what came meanwhile", async ({
+  browser,
+}) => {
+  await writeMany(boris, 40);
+  const page = await openAs(browser, anna);
+  await chatRow(page).click();
+  await page.getByRole("button", { name: "Scroll to bottom" }).click();
+  await expect(said(page, "Line 40")).toBeInViewport();
+  service.refuseSockets(true);
+  service.dropSockets(anna);
+  await composer(page).fill("From the tunnel");
+  await page.keyboard.press("Enter");
+  await writeMany(boris, 8, "Meanwhile");
+  service.refuseSockets(false);
+  await expect(page.locator("[data-status=sent]")).toHaveCount(1);
+  await expect(said(page, "Meanwhile 8")).toBeInViewport();
+  await expect(said(page, "From the tunnel")).toBeInViewport();
+});
+
 test("a jump lands in the middle, a thousand messages back and inside an album", async ({
   browser,
 }) => {

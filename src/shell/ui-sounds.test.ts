@@ -30,3 +30,17 @@ test.each([
     expect(played).toEqual(loudness === null ? [] : [loudness]);
   },
 );
+
+test("what happens many times at once sounds once", async () => {
+  vi.useFakeTimers({ toFake: ["performance"] });
+  const play = vi.spyOn(HTMLMediaElement.prototype, "play").mockResolvedValue();
+  play.mockClear();
+  const { uiSounds } = await import("./ui-sounds");
+  for (let count = 0; count < 50; count++) uiSounds.messageReceived.play();
+  uiSounds.messageSent.play();
+  expect(play).toHaveBeenCalledTimes(2);
+  vi.advanceTimersByTime(200);
+  uiSounds.messageReceived.play();
+  expect(play).toHaveBeenCalledTimes(3);
+  vi.useRealTimers();
+});

@@ -20,10 +20,15 @@ export const uiSoundVolume = new PersistedValue<number>("ulmera:ui-sound-volume"
 
 export const setUiSoundVolume = (volume: number): void => uiSoundVolume.set(clamp(volume));
 
+/** Many messages at once are one sound, not as many on top of each other. */
+const shortestPauseMs = 200;
+
 /** Sounds on their way: an element that nobody holds may fall silent. */
 const playing = new Set<HTMLAudioElement>();
 
 class UiSound {
+  #playedAt = Number.NEGATIVE_INFINITY;
+
   constructor(private readonly address: string) {}
 
   /** At the middle volume of the interface a sound is as loud as it is asked for here. */
@@ -31,6 +36,9 @@ class UiSound {
     const loudness = clamp(clamp(volume) * uiSoundVolume.get() * 2);
     // Some phones ignore the volume of an element: there only silence makes it quiet.
     if (loudness === 0) return;
+    const now = performance.now();
+    if (now - this.#playedAt < shortestPauseMs) return;
+    this.#playedAt = now;
     const audio = new Audio(this.address);
     const forget = () => playing.delete(audio);
     audio.volume = loudness;

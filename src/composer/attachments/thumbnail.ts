@@ -10,26 +10,31 @@ const frameAtSeconds = 0.05;
 const longestSide = 288;
 const quality = 0.72;
 
+/** Null when the browser can't show it after all. */
+type OnLoad = (thumbnail: Thumbnail | null) => void;
+
 /** Calls back with the picture of a file, and again when more of it is known; until it is ended. */
-export function loadThumbnail(file: File, onLoad: (thumbnail: Thumbnail) => void): () => void {
+export function loadThumbnail(file: File, onLoad: OnLoad): () => void {
   if (isImage(file)) return measurePicture(attachmentObjectUrl(file), onLoad);
   return isVideo(file) ? captureFrame(attachmentObjectUrl(file), onLoad) : () => {};
 }
 
-function measurePicture(url: string, onLoad: (thumbnail: Thumbnail) => void): () => void {
+function measurePicture(url: string, onLoad: OnLoad): () => void {
   const image = new Image();
   image.onload = () => {
     const { naturalWidth, naturalHeight } = image;
     if (naturalHeight > 0) onLoad({ url, ratio: naturalWidth / naturalHeight });
   };
+  image.onerror = () => onLoad(null);
   image.src = url;
   onLoad({ url });
   return () => {
     image.onload = null;
+    image.onerror = null;
   };
 }
 
-function captureFrame(url: string, onLoad: (thumbnail: Thumbnail) => void): () => void {
+function captureFrame(url: string, onLoad: OnLoad): () => void {
   const video = document.createElement("video");
   video.muted = true;
   video.preload = "metadata";

@@ -13,4 +13,4 @@ export const timelineOfPlace = (place: string): string | undefined =>
 
 /** What the input holds: it is filled anew only when this changes. */
 export const contentKey = (place: TextPlace, editedMsgId: bigint | undefined): string =>
-  editedMsgId === undefined ? placeOf(place) : `edit:${editedMsgId}`;
+  editedMsgId === undefined ? placeOf(place) : `edit:${place.timelineId}:${editedMsgId}`;

@@ -79,6 +79,7 @@ export function useSending({ writing, attachments, ...props }: Options) {
   const saveEdit = (row: MessageRow) => {
     const { msgId, message } = row;
     const [written, text] = [writing.read(), editedText(row)];
+    writing.endEdit();
     if (!text && message.fileIds.length === 0) {
       onDelete?.(row);
       return;
@@ -99,7 +100,9 @@ export function useSending({ writing, attachments, ...props }: Options) {
       description: translate("ulmera.middle.composer.discardEdit.description"),
       confirmLabel: translate("ulmera.middle.composer.discardEdit.discard"),
     };
-    if (!isLost || (await confirm(question))) onClearEditing?.();
+    if (isLost && !(await confirm(question))) return;
+    writing.endEdit();
+    onClearEditing?.();
   };
 
   return {

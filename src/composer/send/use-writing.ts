@@ -56,10 +56,12 @@ export function useWriting({ place, edited, onLoad }: Options) {
     if (shown) hold(formattedText(shown.text, shown.entities));
   };
 
+  const key = contentKey(place, edited?.msgId);
   const change = (text: string, entities: MessageEntity[] = []) => {
     const written = formattedText(text, entities);
     hold(written);
-    if (!edited) writer.changed(written, place);
+    if (edited) writtenTexts.set(key, written);
+    else writer.changed(written, place);
   };
 
   /** What was written for this place and isn't sent. */
@@ -68,12 +70,13 @@ export function useWriting({ place, edited, onLoad }: Options) {
     (place.canDraft ? client.stores.drafts.get(place.timelineId)?.text : undefined) ??
     formattedText("");
 
-  const key = contentKey(place, edited?.msgId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other content is loaded anew
   useLayoutEffect(() => {
     if (!isReady) return;
     const isFocused = shouldFocusOnOpen(edited !== undefined);
-    show(edited ? (edited.text ?? formattedText("")) : unsent(), isFocused);
+    // Who left in the middle of an edit goes on with it.
+    const begun = () => writtenTexts.get(key) ?? edited?.text ?? formattedText("");
+    show(edited ? begun() : unsent(), isFocused);
     const left = edited ? undefined : writtenTexts.get(placeOf(place));
     // Another tab was closed before it could save its draft.
     if (left && place.canDraft) writer.changed(left, place);
@@ -96,6 +99,8 @@ export function useWriting({ place, edited, onLoad }: Options) {
       input.current?.clear();
       change("");
     },
+    /** The edit is saved or given up. */
+    endEdit: () => writtenTexts.forget(key),
     /** A message that couldn't be sent: its text comes back unless something else was written. */
     giveBack(text: FormattedText) {
       if (!isBlankText(unsent())) return;

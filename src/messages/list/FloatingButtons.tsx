@@ -20,22 +20,25 @@ type ButtonProps = {
 export function ListBadgeButton({ icon, count, most = 99, label, onClick, isQuiet }: ButtonProps) {
   return (
     <IconButton
-      icon={icon}
+      icon={
+        <>
+          {icon}
+          {count > 0 && (
+            <Badge
+              variant={isQuiet ? "primary" : "accent"}
+              // In the middle: at a corner a long number would leave the page.
+              className="absolute bottom-full left-1/2 -mb-3 -translate-x-1/2"
+            >
+              {count > most ? `${most}+` : count}
+            </Badge>
+          )}
+        </>
+      }
       shape="full"
       title={label}
       tooltipSide="left"
       onClick={onClick}
       className="floating-island pointer-events-auto"
-      badge={
-        count > 0 && (
-          <Badge
-            variant={isQuiet ? "primary" : "accent"}
-            className="-translate-x-1/2 absolute bottom-full left-1/2 -mb-3"
-          >
-            {count > most ? `${most}+` : count}
-          </Badge>
-        )
-      }
     />
   );
 }

@@ -50,6 +50,8 @@ export class ListPlace {
   #elements: ListElements | null = null;
   /** At the very end: it stays there whatever changes its size. */
   #isGlued = true;
+  /** It was there when messages before the newest went missing: once they have come, it is again. */
+  #lostEnd = false;
   #anchors: readonly Anchor[] = [];
   #distance = 0;
   #size = "";
@@ -97,7 +99,9 @@ export class ListPlace {
   setTail(isTail: boolean): void {
     if (isTail === this.isTail) return;
     this.isTail = isTail;
-    this.#measure();
+    if (!isTail) this.#lostEnd ||= this.hasStood && this.#isGlued;
+    if (isTail && this.#lostEnd) this.toEnd();
+    else this.#measure();
   }
 
   focus(): void {
@@ -177,6 +181,7 @@ export class ListPlace {
   /** To the very end of what is drawn. */
   toEnd(): void {
     this.#stopJump?.();
+    this.#lostEnd = false;
     this.#writeEnd();
     this.#isGlued = this.isTail;
     this.#measure();
@@ -208,6 +213,7 @@ export class ListPlace {
     const marginPx = 24;
     this.follows = false;
     this.#isGlued = false;
+    this.#lostEnd = false;
     this.#scrollsUntil = 0;
     this.#animate(() => {
       const list = container.getBoundingClientRect();
@@ -259,6 +265,7 @@ export class ListPlace {
 
   #userMoves(): void {
     this.wasMoved = true;
+    this.#lostEnd = false;
     this.#scrollsUntil = performance.now() + momentumMs;
     this.#stopJump?.();
   }
@@ -303,7 +310,10 @@ function firstBelow(rows: HTMLCollection, y: number): number {
   return low;
 }
 
-/** The day of the first message in view, unless a date or a notice stands in the way of its label. */
+/** What stands in the middle of the list, where the label of the day would cover it. */
+const isCentred = (kind = ""): boolean => ["date", "service", "unread"].includes(kind);
+
+/** The day of the first message in view, unless something stands in the way of its label. */
 function dateInView(rows: HTMLCollection, container: HTMLElement, inset: number): number | null {
   const viewTop = container.getBoundingClientRect().top + inset;
   const first = Math.max(0, firstBelow(rows, viewTop) - 1);
@@ -314,7 +324,7 @@ function dateInView(rows: HTMLCollection, container: HTMLElement, inset: number)
     if (bottom <= viewTop) continue;
     const { mlkind, mldate } = row.dataset;
     const isInBand = top < viewTop + LIST_WINDOW_METRICS.stickyBandPx;
-    if (isInBand && (mlkind === "date" || mlkind === "service")) return null;
+    if (isInBand && isCentred(mlkind)) return null;
     date ??= mldate ? Number(mldate) : null;
     if (date === null && mlkind === "date") return null;
     if (date !== null && !isInBand) break;

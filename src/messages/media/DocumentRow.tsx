@@ -1,5 +1,5 @@
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
-import { ArrowDown, Check, X } from "lucide-react";
+import { ArrowDown, Check, Image, Play, X } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
@@ -25,11 +25,15 @@ export function DocumentRow({ file }: { file: MediaFile }) {
   const { downloading, progress, received, total, savedPath } = download;
   const canOpen = openViewer !== null && isPicture(file);
   const name = file.fileName || translate("ulmera.middle.media.file");
+  const thumbnail = inlineThumbnailUrl(file);
 
   const state = ((): { label: string; icon: ReactNode; press: () => void } => {
     if (canOpen) {
       const press = () => openViewer({ files: [file] });
-      return { label: translate("ulmera.middle.media.open", { name }), icon: null, press };
+      const icon = file.mime.startsWith("video/") ? <Play className="fill-current" /> : <Image />;
+      const label = translate("ulmera.middle.media.open", { name });
+      // A picture of its own says enough.
+      return { label, icon: thumbnail ? null : icon, press };
     }
     if (downloading) {
       const label = translate("ulmera.middle.media.cancelDownload", { name });
@@ -60,7 +64,7 @@ export function DocumentRow({ file }: { file: MediaFile }) {
     >
       <FileRow
         icon={
-          <FileDisc thumbnail={inlineThumbnailUrl(file)} progress={progress}>
+          <FileDisc thumbnail={thumbnail} progress={progress}>
             {state.icon}
           </FileDisc>
         }

@@ -45,7 +45,7 @@ export function ItemPicture({ item, missing, onSize }: Props) {
         onLoadedMetadata={({ currentTarget: { videoWidth: width, videoHeight: height } }) => {
           if (width > 0 && height > 0) onSize?.({ width, height });
         }}
-        className="pointer-events-none absolute inset-0 size-full object-cover"
+        className="pointer-events-none absolute inset-0 size-full bg-tint-hover object-cover"
       />
     );
   }

@@ -20,7 +20,10 @@ type Props = {
 const shownUrls = new Set<string>();
 
 /** Fills its box, first with a blurred miniature, then with the picture itself. */
-export function MediaPicture({ url, placeholder, missing, isOwn = false, onSize }: Props) {
+export function MediaPicture({ placeholder, missing, isOwn = false, onSize, ...props }: Props) {
+  // Cameras write pictures that not every browser can show.
+  const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
+  const url = props.url === brokenUrl ? null : props.url;
   const [loadedUrl, setLoadedUrl] = useState<string | null>(null);
   const isMissing = url === null && !placeholder;
   const isShown = !!url && (isOwn || loadedUrl === url || shownUrls.has(url));
@@ -49,6 +52,7 @@ export function MediaPicture({ url, placeholder, missing, isOwn = false, onSize 
             setLoadedUrl(url);
             if (width > 0 && height > 0) onSize?.({ width, height });
           }}
+          onError={() => setBrokenUrl(url)}
           className={cn(
             "absolute inset-0 size-full object-cover transition-opacity duration-200",
             !isShown && "opacity-0",

@@ -6,6 +6,7 @@ import {
   ReadStateSchema,
   TimelineSchema,
 } from "@proto/ulmera/v1/domain/timeline_pb";
+import { TypingKind } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { type SyncEvent, SyncEventSchema } from "@proto/ulmera/v1/events/events_pb";
 import { beforeEach, expect, test, vi } from "vitest";
 import { randomUuid, uuidFromString } from "@/schema/ids";
@@ -66,6 +67,16 @@ test("a message of somebody else is unread, once, unless it is counted or read a
   const older = { ...readState, lastReadMsgId: 3n, unreadCount: 9 };
   apply(user({ case: "readStateUpdated", value: { readState: older } }));
   expect(unread()).toBe(1);
+});
+
+test("who has written doesn't type any more, others still do", () => {
+  const { typing } = world.tables;
+  const typist = (userId: string) => ({ userId, kind: TypingKind.TEXT, expiresAtMs: 6000 });
+  typing.setKey(timelineId, [typist(other), typist(chatId)]);
+  apply(sent(1));
+  expect(typing.get(timelineId)).toEqual([typist(chatId)]);
+  apply(sent(2, { senderUserId: uuidFromString(chatId) }));
+  expect(typing.has(timelineId)).toBe(false);
 });
 
 test("a deleted message leaves its place and takes along only what was its own", () => {

@@ -49,6 +49,7 @@ const effects: Effects<TimelineStreamEvent, Scope> = {
     if (!message) return;
     applyMessageToTimeline(world, timelineId, message, true);
     bumpUnread(world, timelineId, message);
+    forgetTyping(world, timelineId, uuidToString(message.senderUserId));
     const randomId = uuidToString(message.randomId);
     if (randomId !== null) hooks.onMessageApplied?.(randomId);
   },
@@ -95,6 +96,15 @@ const effects: Effects<TimelineStreamEvent, Scope> = {
   webPageUpdated: ({ webPage }, { world }) => putRow(world.tables.webPages, webPage?.id, webPage),
   fileUpdated: ({ file }, { world }) => file && world.storeFiles([file]),
 };
+
+/** What somebody was typing has come. */
+function forgetTyping({ tables: { typing } }: World, timelineId: string, userId: string | null) {
+  const typists = typing.get(timelineId);
+  const others = typists?.filter((typist) => typist.userId !== userId);
+  if (!others || others.length === typists?.length) return;
+  if (others.length > 0) typing.setKey(timelineId, others);
+  else typing.delKey(timelineId);
+}
 
 const isSelf = ({ world }: Scope, userId: Uuid | undefined): boolean =>
   uuidToString(userId) === world.selfId.get();
