@@ -6,6 +6,7 @@ import {
   ChatRoleSchema,
 } from "@proto/ulmera/v1/domain/chat_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
+import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import type { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
 import { idOf, idsOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
@@ -145,6 +146,10 @@ export const roleMethods: Handlers<typeof ChatService> = {
     requireOwner(chat, me);
     const { userId: toUserId } = requireParticipant(tx, chat, idText(request.toUserId));
     if (idText(toUserId) === me) return { chat };
+    const heir = tx.tables.users.get(idText(toUserId));
+    // They could never give the chat back.
+    if (heir?.kind !== UserKind.HUMAN || heir.deleted)
+      throw invalid("only a person can own a chat");
     const changed = { ...chat, ownerUserId: toUserId };
     changeRights(tx, chat, () => {
       tx.tables.chats.put(changed);

@@ -10,9 +10,10 @@ import { useTaken } from "@/shell/requests/request";
 import { isMuted } from "@/text/chat-names";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { toastError } from "@/ui/overlays/toast-error";
 import { muteEntries } from "@/widgets/mute-entries";
 
-/** A refusal shows by itself: everything stays as it was. */
+/** A switch that stays as it was says enough. */
 const quietly = (work: Promise<unknown>) => void work.catch(() => {});
 
 /** What can be done with an open forum. */
@@ -20,7 +21,7 @@ export function useForumMenu(forumId: string): readonly ActionMenuItem[] {
   const translate = useTranslate();
   const confirm = useConfirm();
   const { chats, stores } = ulmera();
-  const { can, canManageAnything } = useChatPermissions(forumId);
+  const { can, canManageAnything, isOwner } = useChatPermissions(forumId);
   const isQuiet = useDerived(() => isMuted(stores.chatSettings.get(forumId)), [stores, forumId]);
   const [addTopic, administer] = [useTaken(createTopic), useTaken(administerChat)];
 
@@ -34,7 +35,8 @@ export function useForumMenu(forumId: string): readonly ActionMenuItem[] {
       description: text("confirmLeave.description"),
       confirmLabel: text("leave"),
     });
-    if (isSure) quietly(chats.leave(forumId));
+    if (!isSure) return;
+    chats.leave(forumId).catch((error) => toastError("ulmera.left.chatMenu.failed", error));
   };
 
   const items: ActionMenuItem[] = [];
@@ -54,15 +56,13 @@ export function useForumMenu(forumId: string): readonly ActionMenuItem[] {
     const onSelect = () => administer({ chatId: forumId });
     items.push({ kind: "action", label: text("manage"), icon: <Settings />, onSelect });
   }
-  items.push(
-    { kind: "separator" },
-    {
-      kind: "action",
-      label: text("leave"),
-      icon: <LogOut />,
-      destructive: true,
-      onSelect: () => void leave(),
-    },
-  );
+  // An owner stays until the forum is given to somebody else.
+  if (!isOwner) {
+    const [label, onSelect] = [text("leave"), () => void leave()];
+    items.push(
+      { kind: "separator" },
+      { kind: "action", label, icon: <LogOut />, destructive: true, onSelect },
+    );
+  }
   return items;
 }

@@ -12,6 +12,7 @@ import {
 import {
   dedupeOccurrences,
   hasPeople,
+  isAllDay,
   isOccurrenceLive,
   occurrenceOf,
 } from "@/derived/events/occurrences";
@@ -92,7 +93,10 @@ function UpcomingRow({ item, moreCount, onOpen }: UpcomingProps) {
       content={
         <RowText
           title={item.event?.title ?? ""}
-          rest={[eventStartsLabel(item, now), formatTimeRange(startMs, endMs)]}
+          rest={[
+            eventStartsLabel(item, now),
+            isAllDay(item) ? translate("ulmera.hub.cal.allDay") : formatTimeRange(startMs, endMs),
+          ]}
           onOpen={onOpen}
         />
       }
@@ -132,7 +136,11 @@ function LiveRow({ item, chatId, onOpen }: LiveProps) {
       content={
         <RowText
           title={item.event?.title ?? ""}
-          rest={[liveForLabel(occurrence, now), untilLabel(occurrence, now)]}
+          rest={
+            isAllDay(item)
+              ? [translate("ulmera.hub.cal.allDay")]
+              : [liveForLabel(occurrence, now), untilLabel(occurrence, now)]
+          }
           onOpen={onOpen}
         />
       }

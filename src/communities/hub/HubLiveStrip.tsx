@@ -5,7 +5,7 @@ import type { ReactNode } from "react";
 import { ulmera } from "@/client/current-client";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { liveForLabel, untilLabel } from "@/derived/events/event-texts";
-import { occurrenceOf } from "@/derived/events/occurrences";
+import { isAllDay, occurrenceOf } from "@/derived/events/occurrences";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
@@ -22,7 +22,7 @@ import { ChatCallStrip } from "@/widgets/calls/ChatCallStrip";
 import { LiveDot } from "@/widgets/events/LiveDot";
 import { HeaderStripRow } from "@/widgets/header-strip/HeaderStripRow";
 import { areSameRecords } from "./live-calls";
-import { isAllDay, meetingTime } from "./meeting-time";
+import { meetingTime } from "./meeting-time";
 import { type StripRow, stripRows } from "./strip-rows";
 import { useChatAndTitle } from "./use-chat-and-title";
 

@@ -1,12 +1,8 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { eventStartsLabel, formatTimeRange } from "@/derived/events/event-texts";
+import { isAllDay } from "@/derived/events/occurrences";
 import { translate } from "@/i18n/i18n";
 import { startOfDay } from "@/text/dates";
-
-const allDayMinutes = 24 * 60;
-
-export const isAllDay = ({ event }: AgendaItem): boolean =>
-  (event?.durationMin ?? 0) >= allDayMinutes;
 
 /** "09:00–10:00", or that it takes the whole day; "Mon, 09:00–10:00" when that isn't today. */
 export function meetingTime(item: AgendaItem, nowMs: number): string {

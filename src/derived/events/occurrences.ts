@@ -13,6 +13,12 @@ export const occurrenceOf = ({ occursAtMs, endsAtMs }: AgendaItem): Occurrence =
   endMs: Number(endsAtMs),
 });
 
+const allDayMinutes = 24 * 60;
+
+/** Its hours say nothing: it takes a whole day or more. */
+export const isAllDay = ({ event }: AgendaItem): boolean =>
+  (event?.durationMin ?? 0) >= allDayMinutes;
+
 /** Those that start within the range; its end is the first moment outside. */
 export const occurrencesInRange = (
   items: readonly AgendaItem[],

@@ -2,7 +2,7 @@ import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ulmera } from "@/client/current-client";
 import { useDerived } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { chatTitle } from "@/text/chat-names";
+import { chatTitle, dmPeerId } from "@/text/chat-names";
 import { agendaManageableChatIds } from "./agenda";
 
 export type EventChatOption = { readonly id: string; readonly label: string };
@@ -17,6 +17,8 @@ export function useEventChatOptions(): readonly EventChatOption[] {
       return [...chats.entries()].flatMap(([id, chat]) => {
         const isPlace = chat.kind !== ChatKind.SAVED && chat.kind !== ChatKind.FORUM;
         if (!isPlace || !manageable.has(id)) return [];
+        // Nobody would come.
+        if (users.get(dmPeerId(chat, selfId.get()) ?? "")?.deleted) return [];
         const title = chatTitle(chat, users, selfId.get());
         const forumId = chat.kind === ChatKind.TOPIC ? uuidToString(chat.parentChatId) : null;
         const forum = chats.get(forumId ?? "");

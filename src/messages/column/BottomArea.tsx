@@ -1,9 +1,11 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { memo, type ReactNode } from "react";
+import { useRow } from "@/lib/store/hooks";
 import { type ComposerProps, composerSlot } from "@/shell/slots/composer";
 import { Slot } from "@/shell/slots/slot";
 import { ChannelMuteButton } from "./ChannelMuteButton";
 import { InvitationBanner, useInvitationTo } from "./InvitationBanner";
+import { timelineRefusals } from "./opening";
 import { PeekJoinBar } from "./PeekJoinBar";
 
 type Props = ComposerProps & { chat: Chat; isPeek: boolean };
@@ -12,7 +14,8 @@ type Props = ComposerProps & { chat: Chat; isPeek: boolean };
 export const BottomArea = memo(function BottomArea({ chat, isPeek, ...composer }: Props) {
   const { target, caps } = composer;
   const invite = useInvitationTo(target.chatId);
-  if (isPeek) return island(<PeekJoinBar chat={chat} />);
+  const isRefused = useRow(timelineRefusals, target.timelineId) !== undefined;
+  if (isPeek) return !isRefused && island(<PeekJoinBar chat={chat} />);
   if (invite) return island(<InvitationBanner invite={invite} />);
   if (caps?.canSend) {
     return (

@@ -1,5 +1,6 @@
 import { type Chat, ChatKind, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
 import { useState } from "react";
+import { useHasAskedToJoin } from "@/derived/chats/join-request";
 import { useTranslate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
 import { joinChat } from "@/shell/links/join-chat";
@@ -16,6 +17,7 @@ function labelOf({ joinPolicy, kind }: Chat): TextKey {
 export function PeekJoinBar({ chat }: { chat: Chat }) {
   const translate = useTranslate();
   const [isBusy, setBusy] = useState(false);
+  const hasAsked = useHasAskedToJoin(chat);
   const join = async () => {
     setBusy(true);
     if ((await joinChat(chat)) === "joined") closeChatPeek();
@@ -23,12 +25,12 @@ export function PeekJoinBar({ chat }: { chat: Chat }) {
   };
   return (
     <Button
-      disabled={chat.joinPolicy === JoinPolicy.INVITE_ONLY}
+      disabled={hasAsked || chat.joinPolicy === JoinPolicy.INVITE_ONLY}
       loading={isBusy}
       onClick={() => void join()}
       className="h-10 w-full"
     >
-      {translate(labelOf(chat))}
+      {translate(hasAsked ? "ulmera.left.joinLink.requestSent" : labelOf(chat))}
     </Button>
   );
 }

@@ -1,4 +1,5 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { isChatGone } from "@/client/errors/failure-meaning";
 import type { ClientWork } from "@/client/tasks/client-work";
 import { holdsMessage, type TimelineWindow } from "@/client/world/timeline-window";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
@@ -10,9 +11,13 @@ import { uuidToString } from "@/schema/ids";
 import { selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { shownChat } from "@/shell/navigation/peeks";
 import { isWorthKeeping, listKey, savedScrollPosition } from "@/shell/navigation/scroll-positions";
+import { UlmeraError } from "@/wire/ulmera-error";
 
 /** By timeline: whether it is being opened with nothing to show yet. Absent before the first time. */
 export const timelineOpening = new TableStore<boolean>();
+
+/** By timeline: why the service doesn't show it to the user. */
+export const timelineRefusals = new TableStore<UlmeraError>();
 
 /** By timeline: ends when the service has said how it stands now, which may move the history shown. */
 const openings = new Map<string, Promise<void>>();
@@ -57,8 +62,14 @@ export const startSelectedChatWatcher: ClientWork = (client) => {
     if (isEmpty) timelineOpening.setKey(timelineId, true);
     const left = savedScrollPosition(listKey({ timelineId }));
     const preservePosition = !isEmpty && isWorthKeeping(left);
-    // Without a line there is what was seen last.
-    const opening = timeline.open(timelineId, { preservePosition }).catch(() => {});
+    const opening = timeline.open(timelineId, { preservePosition }).then(
+      () => timelineRefusals.delKey(timelineId),
+      (cause) => {
+        const error = UlmeraError.from(cause);
+        // Without a line there is what was seen last.
+        if (isChatGone(error)) timelineRefusals.setKey(timelineId, error);
+      },
+    );
     openings.set(timelineId, opening);
     await opening;
     if (openings.get(timelineId) === opening) openings.delete(timelineId);
@@ -90,5 +101,6 @@ export const startSelectedChatWatcher: ClientWork = (client) => {
   return () => {
     for (const stop of stops) stop();
     timelineOpening.clear();
+    timelineRefusals.clear();
   };
 };

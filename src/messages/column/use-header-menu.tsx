@@ -86,8 +86,12 @@ export function useHeaderMenu(
       confirmLabel: translate(`ulmera.confirm.${name}.confirm`),
     });
     if (!isSure) return;
-    const gone = () => selectChat(null);
-    quietly((isLeft ? chats.leave(chatId) : chats.delete(chatId)).then(gone));
+    try {
+      await (isLeft ? chats.leave(chatId) : chats.delete(chatId));
+      selectChat(null);
+    } catch (error) {
+      toastError("ulmera.left.chatMenu.failed", error);
+    }
   };
 
   const linkItem = action([text("copyLink"), <Link key="" />], () => void copyLink());
@@ -133,10 +137,12 @@ export function useHeaderMenu(
   if (administer && permissions.canManageAnything) {
     items.push(action([text("settings"), <Settings key="" />], () => administer({ chatId })));
   }
-  const Icon = isLeft ? LogOut : Trash2;
-  items.push(
-    action([text(isLeft ? "leave" : "delete"), <Icon key="" />], () => void leave(), true),
-  );
+  // A topic is left with its forum only.
+  if (!isLeft || kind !== "topic") {
+    const Icon = isLeft ? LogOut : Trash2;
+    const label = text(isLeft ? "leave" : "delete");
+    items.push(action([label, <Icon key="" />], () => void leave(), true));
+  }
   return items;
 }
 

@@ -1,8 +1,9 @@
 import { useMemo } from "react";
 import { ulmera } from "@/client/current-client";
-import { useDerived } from "@/lib/store/hooks";
+import { errorToastText } from "@/client/errors/error-texts";
+import { useDerived, useRow } from "@/lib/store/hooks";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
-import { timelineOpening } from "./opening";
+import { timelineOpening, timelineRefusals } from "./opening";
 
 const pageLimit = 30;
 const aroundLimit = 40;
@@ -71,5 +72,6 @@ export function useHistoryState(timelineId: string, { isPaging }: History) {
     () => stores.windows.get(timelineId)?.atTail === false,
     [timelineId, stores],
   );
-  return { isLoading, hasOlder, hasNewer };
+  const refusal = useRow(timelineRefusals, timelineId);
+  return { isLoading, hasOlder, hasNewer, refusal: refusal && errorToastText(refusal) };
 }

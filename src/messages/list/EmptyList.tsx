@@ -21,16 +21,16 @@ export function LoadOlderButton({ isLoading, isSearching, onClick }: LoadOlderPr
   );
 }
 
-type Props = { isLoading: boolean; loadOlder: LoadOlderProps | null };
+type Props = { isLoading: boolean; refusal?: string; loadOlder: LoadOlderProps | null };
 
-export function EmptyList({ isLoading, loadOlder }: Props) {
+export function EmptyList({ isLoading, refusal, loadOlder }: Props) {
   const translate = useTranslate();
   return (
     <div className="m-auto flex flex-col items-center gap-2 p-6 text-muted-foreground">
-      {loadOlder && !isLoading && <LoadOlderButton {...loadOlder} />}
+      {loadOlder && !isLoading && !refusal && <LoadOlderButton {...loadOlder} />}
       {isLoading && <Spinner />}
       <p role="status">
-        {translate(`ulmera.middle.list.${isLoading ? "loadingMessages" : "noMessages"}`)}
+        {refusal ?? translate(`ulmera.middle.list.${isLoading ? "loadingMessages" : "noMessages"}`)}
       </p>
     </div>
   );

@@ -41,6 +41,8 @@ export type MessageListProps = Omit<MessageViewProps, "isWide"> & {
   /** Messages are on their way. */
   readonly isLoading: boolean;
   readonly isSearching?: boolean;
+  /** Why there is nothing for the user to see here. */
+  readonly refusal?: string;
   readonly hasOlder: boolean;
   readonly hasNewer: boolean;
   readonly onLoadOlder: () => void;
@@ -169,7 +171,11 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
           <div ref={spaces.top[0]} />
           <div ref={topEdge} className="h-px [overflow-anchor:none]" />
           {items.length === 0 ? (
-            <EmptyList isLoading={isLoading} loadOlder={hasOlder ? loadOlder : null} />
+            <EmptyList
+              isLoading={isLoading}
+              refusal={props.refusal}
+              loadOlder={hasOlder ? loadOlder : null}
+            />
           ) : (
             hasOlder && start === 0 && !isSearching && <LoadOlderButton {...loadOlder} />
           )}

@@ -61,7 +61,9 @@ function speechOf(stores: ClientStores, id: string, showToast: ShowToast): Speec
     iconFileId: notificationIconFileId(row.chat, row.actor),
     route: routeTargetUrl(notificationRouteTarget(notification)),
     whileLooking() {
-      const isOnScreen = chatId !== null && chatId === selectedChatIdAtom.get();
+      // Whoever was put out of the chat on screen sees only that it is gone.
+      const isOnScreen =
+        chatId !== null && chatId === selectedChatIdAtom.get() && stores.chats.has(chatId);
       // News have a toast of their own.
       if (notification.kind === NEWS || notificationsPanelOpen.get() || isOnScreen) return;
       showToast(notification);

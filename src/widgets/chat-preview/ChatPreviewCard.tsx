@@ -2,6 +2,7 @@ import { type Chat, ChatKind, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb
 import { Link, Lock, Megaphone, MessagesSquare, Users } from "lucide-react";
 import { useState } from "react";
 import { ulmera } from "@/client/current-client";
+import { useHasAskedToJoin } from "@/derived/chats/join-request";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
@@ -35,6 +36,7 @@ export function ChatPreviewCard({ variant = "row", onDone, className, ...props }
   const { chat, secret, participantsCount } = props;
   const isKnown = useRow(ulmera().stores.chats, uuidToString(chat.id)) !== undefined;
   const isMember = isKnown || (props.isMember ?? false);
+  const hasAsked = useHasAskedToJoin(chat) && !isMember;
   const joining = useJoining(chat, secret, onDone);
   const [message, setMessage] = useState<string | null>(null);
   const isInMessage = variant === "bubble";
@@ -43,6 +45,7 @@ export function ChatPreviewCard({ variant = "row", onDone, className, ...props }
     <JoinButton
       policy={chat.joinPolicy}
       isMember={isMember}
+      hasAsked={hasAsked}
       loading={joining.isBusy}
       onClick={isMember ? joining.open : () => void joining.join(message ?? undefined)}
       {...look}
@@ -58,7 +61,8 @@ export function ChatPreviewCard({ variant = "row", onDone, className, ...props }
     );
   }
   const about = chat.about && <p className="line-clamp-3 text-pretty break-words">{chat.about}</p>;
-  const asksForMessage = !isMember && !secret && chat.joinPolicy === JoinPolicy.REQUEST;
+  const asksForMessage =
+    !isMember && !hasAsked && !secret && chat.joinPolicy === JoinPolicy.REQUEST;
   const field = asksForMessage && <MessageField message={message} onChange={setMessage} />;
   if (variant === "arrival") {
     return (
@@ -183,21 +187,25 @@ function MessageField({ message, onChange }: FieldProps) {
 function JoinButton({
   policy = JoinPolicy.OPEN,
   isMember,
+  hasAsked,
   className,
   ...props
-}: ButtonProps & { policy?: JoinPolicy; isMember: boolean }) {
+}: ButtonProps & { policy?: JoinPolicy; isMember: boolean; hasAsked: boolean }) {
   const translate = useTranslate();
   const isClosed = !isMember && policy === JoinPolicy.INVITE_ONLY;
   const way = policy === JoinPolicy.REQUEST ? "request" : "join";
   const label = isMember ? "open" : isClosed ? "inviteOnly" : way;
+  const text = hasAsked
+    ? "ulmera.left.joinLink.requestSent"
+    : (`ulmera.peerPreview.${label}` as const);
   return (
     <Button
       {...props}
-      {...(isClosed && { disabled: true, variant: "secondary" })}
+      {...((isClosed || hasAsked) && { disabled: true, variant: "secondary" })}
       className={cn("w-full", className)}
     >
       {isClosed && <Lock />}
-      {translate(`ulmera.peerPreview.${label}`)}
+      {translate(text)}
     </Button>
   );
 }

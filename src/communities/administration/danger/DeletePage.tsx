@@ -5,8 +5,8 @@ import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { selectChat } from "@/shell/navigation/select-chat";
-import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
+import { reportRefusal } from "../report-refusal";
 
 const chatTexts = "ulmera.settings.chat.delete";
 
@@ -38,7 +38,7 @@ export function DeletePage({ chatId, onCancel, onDeleted }: Props) {
       selectChat(null);
       onDeleted();
     } catch (error) {
-      pageLog("web", "error", "[peer-settings] delete failed", { error: String(error) });
+      reportRefusal("[peer-settings] delete", error);
     }
     setDeleting(false);
   };

@@ -3,16 +3,17 @@ import { useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
-import { useRow, useValue } from "@/lib/store/hooks";
-import { pageLog } from "@/telemetry/page-log";
+import { isSameList } from "@/lib/same";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { Button } from "@/ui/controls/Button";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 import { AlertQuestion } from "../AlertQuestion";
 import { MemberRows } from "../members/MemberRows";
-import { asNamedInChat, memberName, userIdOf } from "../members/member-names";
+import { asNamedInChat, canOwnChat, memberName, userIdOf } from "../members/member-names";
 import { useMembers } from "../members/use-members";
+import { reportRefusal } from "../report-refusal";
 
 const texts = "ulmera.settings.peer";
 const rowHeight = 56;
@@ -23,7 +24,16 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
   const client = ulmera();
   const ownId = useValue(client.stores.selfId);
   const loaded = useMembers(chatId, false);
-  const others = loaded.members.filter((member) => userIdOf(member) !== ownId);
+  const { users } = client.stores;
+  const others = useDerived(
+    () =>
+      loaded.members.filter((member) => {
+        const userId = userIdOf(member);
+        return userId !== ownId && canOwnChat(users.get(userId));
+      }),
+    [loaded.members, ownId, users],
+    isSameList,
+  );
   const [heir, setHeir] = useState<{ id: string; name: string } | null>(null);
   const action = translate(`${texts}.members.actions.transferOwnership`);
   // The page stays once the chat is given away.
@@ -32,7 +42,7 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
     try {
       await client.chats.transferOwnership(chatId, userId);
     } catch (error) {
-      pageLog("web", "error", "[transfer] failed", { err: String(error) });
+      reportRefusal("[transfer]", error);
     }
   };
   return (

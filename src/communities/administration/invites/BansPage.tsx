@@ -14,6 +14,8 @@ import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
 import { SyncPhase } from "@/wire/phases";
+import { reportRefusal } from "../report-refusal";
+import { MissingRight } from "./MissingRight";
 
 const texts = "ulmera.settings.peer.bans";
 
@@ -47,14 +49,14 @@ export function BansPage({ chatId }: { chatId: string }) {
   const translate = useTranslate();
   const canBan = useChatPermissions(chatId).can(ChatPermission.BAN);
   const { bannedIds, load } = useBannedIds(chatId, canBan);
-  if (!canBan) return null;
+  if (!canBan) return <MissingRight right="ban" />;
 
   const unban = async (userId: string) => {
     try {
       await ulmera().chats.unban(chatId, userId);
       await load();
     } catch (error) {
-      pageLog("web", "error", "[bans] unban failed", { err: String(error) });
+      reportRefusal("[bans] unban", error);
     }
   };
   return (

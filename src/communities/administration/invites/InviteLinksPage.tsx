@@ -15,6 +15,7 @@ import { AlertQuestion } from "../AlertQuestion";
 import { joinLinksOf } from "../chat-invites";
 import { CreateInviteLinkDialog } from "./CreateInviteLinkDialog";
 import { InviteLinkRow } from "./InviteLinkRow";
+import { MissingRight } from "./MissingRight";
 
 const texts = "ulmera.settings.peer.invites";
 
@@ -28,7 +29,7 @@ export function InviteLinksPage({ chatId }: { chatId: string }) {
   const links = useDerived(() => joinLinksOf(invites, chatId), [invites, chatId], isSameList);
   const [isCreating, setCreating] = useState(false);
   const [revokedId, setRevokedId] = useState<string | null>(null);
-  if (!canManage) return null;
+  if (!canManage) return <MissingRight right="manageInvites" />;
 
   const revoke = async (inviteId: string) => {
     try {

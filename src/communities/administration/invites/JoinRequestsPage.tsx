@@ -18,6 +18,7 @@ import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
 import { joinRequestsOf } from "../chat-invites";
+import { MissingRight } from "./MissingRight";
 
 const texts = "ulmera.settings.peer.requests";
 
@@ -30,7 +31,7 @@ export function JoinRequestsPage({ chatId }: { chatId: string }) {
   const canManage = useChatPermissions(chatId).can(ChatPermission.MANAGE_INVITES);
   const requests = useDerived(() => joinRequestsOf(invites, chatId), [invites, chatId], isSameList);
   const [busyId, setBusyId] = useState<string | null>(null);
-  if (!canManage) return null;
+  if (!canManage) return <MissingRight right="manageInvites" />;
 
   const answer = async (id: string, action: "accept" | "decline") => {
     if (busyId !== null) return;

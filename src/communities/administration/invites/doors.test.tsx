@@ -61,16 +61,18 @@ function waiting<Answer>() {
   };
 }
 
-test("who may not see the doors asks for nothing", () => {
+test("who may not see the doors is told why, and asks for nothing", () => {
   const chatId = client.addChat({ kind: ChatKind.GROUP });
-  const { container } = show(
+  show(
     <>
       <BansPage chatId={chatId} />
       <InviteLinksPage chatId={chatId} />
       <JoinRequestsPage chatId={chatId} />
     </>,
   );
-  expect(container.textContent).toBe("");
+  const reasons = screen.getAllByText(/^You need the/).map(({ textContent }) => textContent);
+  const invites = "You need the “Manage invites” permission";
+  expect(reasons).toEqual(["You need the “Ban” permission", invites, invites]);
   expect(client.chats.listBans).not.toHaveBeenCalled();
 });
 

@@ -5,7 +5,6 @@ import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
 import { SwitchRow } from "@/ui/controls/SettingRow";
 import {
@@ -17,6 +16,7 @@ import {
 } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { reportRefusal } from "../report-refusal";
 import { mayGiveRole } from "../roles/may-give-role";
 import { RoleName } from "../roles/RoleName";
 import { roleIdsAfter, roleIdsOf, userIdOf } from "./member-names";
@@ -45,7 +45,7 @@ export function MemberRolesDialog({ chatId, userId, memberName, onClose }: Props
     try {
       await client.chats.assignRoles(chatId, userId, roleIdsAfter(member, permissions.roles, next));
     } catch (error) {
-      pageLog("web", "error", "[MemberRoles] toggle failed", { error: String(error) });
+      reportRefusal("[MemberRoles] toggle", error, "change");
     }
     setRunning((current) => new Map([...current].filter(([id]) => id !== roleId)));
   };

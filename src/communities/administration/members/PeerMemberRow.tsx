@@ -16,7 +16,7 @@ import { ActionMenu } from "@/ui/menus/ActionMenu";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { asNamedInChat, memberName, roleIdsOf, userIdOf } from "./member-names";
+import { asNamedInChat, canOwnChat, memberName, roleIdsOf, userIdOf } from "./member-names";
 
 const texts = "ulmera.settings.peer.members";
 const mostRoles = 2;
@@ -46,7 +46,9 @@ export function PeerMemberRow({ member, chatId, permissions, ...actions }: Props
   const more = rolesByIds(roleIds, permissions.roles).length - mostRoles;
   const colour = topRoleColor(roleIds, permissions.roles);
   const name = memberName(member, user);
-  const items = isSelf || isOwner ? [] : menuItems({ member, permissions, ...actions }, translate);
+  const canBeOwner = permissions.isOwner && canOwnChat(user);
+  const items =
+    isSelf || isOwner ? [] : menuItems({ member, permissions, canBeOwner, ...actions }, translate);
   return (
     <div className="flex min-h-14 items-center gap-3 px-[16px] py-2">
       <UserAvatar user={user} size="sm" openProfile />
@@ -87,10 +89,18 @@ export function PeerMemberRow({ member, chatId, permissions, ...actions }: Props
 }
 
 function menuItems(
-  { member, permissions, canRoles, onRolesOpen, onKick, onBan, onTransfer }: Omit<Props, "chatId">,
+  {
+    member,
+    permissions,
+    canBeOwner,
+    canRoles,
+    ...on
+  }: Omit<Props, "chatId"> & {
+    canBeOwner: boolean;
+  },
   translate: ReturnType<typeof useTranslate>,
 ): readonly ActionMenuItem[] {
-  const { can, canActOn, isOwner } = permissions;
+  const { can, canActOn } = permissions;
   const mayAct = canActOn(userIdOf(member));
   const item = (
     action: "roles" | "transferOwnership" | "kick" | "ban",
@@ -105,11 +115,11 @@ function menuItems(
     onSelect: () => run(member),
   });
   const groups = [
-    mayAct && canRoles ? [item("roles", <Shield />, onRolesOpen)] : [],
-    isOwner ? [item("transferOwnership", <Crown />, onTransfer)] : [],
+    mayAct && canRoles ? [item("roles", <Shield />, on.onRolesOpen)] : [],
+    canBeOwner ? [item("transferOwnership", <Crown />, on.onTransfer)] : [],
     [
-      ...(mayAct && can(ChatPermission.KICK) ? [item("kick", <UserMinus />, onKick, true)] : []),
-      ...(mayAct && can(ChatPermission.BAN) ? [item("ban", <Ban />, onBan, true)] : []),
+      ...(mayAct && can(ChatPermission.KICK) ? [item("kick", <UserMinus />, on.onKick, true)] : []),
+      ...(mayAct && can(ChatPermission.BAN) ? [item("ban", <Ban />, on.onBan, true)] : []),
     ],
   ].filter((group) => group.length > 0);
   return groups.flatMap((group, index) =>

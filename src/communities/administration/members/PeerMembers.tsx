@@ -11,6 +11,7 @@ import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { AlertQuestion } from "../AlertQuestion";
+import { reportRefusal } from "../report-refusal";
 import { AddMembersDialog } from "./AddMembersDialog";
 import { MemberRolesDialog } from "./MemberRolesDialog";
 import { MemberRows } from "./MemberRows";
@@ -55,7 +56,9 @@ export function PeerMembers({ chatId, isBroadcast }: Props) {
   const expel = (action: "kick" | "ban") => (member: ChatParticipant) => {
     const question = translate(`${texts}.${action}Confirm`, { name: nameOf(member) });
     if (!window.confirm(question)) return;
-    client.chats[action](chatId, userIdOf(member)).then(reload, reportMembers(action));
+    client.chats[action](chatId, userIdOf(member)).then(reload, (error) =>
+      reportRefusal(`[PeerMembers] ${action}`, error),
+    );
   };
   return (
     <div className="flex flex-col gap-3">
@@ -121,7 +124,7 @@ export function PeerMembers({ chatId, isBroadcast }: Props) {
             onConfirm: () => {
               client.chats
                 .transferOwnership(chatId, userIdOf(heir))
-                .catch(reportMembers("transferOwnership"));
+                .catch((error) => reportRefusal("[PeerMembers] transferOwnership", error));
             },
           }
         }

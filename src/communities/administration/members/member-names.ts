@@ -1,5 +1,5 @@
 import type { ChatParticipant, ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
-import type { User } from "@proto/ulmera/v1/domain/user_pb";
+import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { uuidToString } from "@/schema/ids";
 import { userLabel } from "@/text/names";
 import type { RecordsById } from "@/text/records";
@@ -45,3 +45,7 @@ export function searchMembers(
     return names.join(" ").toLowerCase().includes(query);
   });
 }
+
+/** Nobody else could give the chat on to somebody. */
+export const canOwnChat = (user: User | undefined): boolean =>
+  user?.kind === UserKind.HUMAN && !user.deleted;

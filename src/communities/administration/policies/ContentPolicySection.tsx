@@ -5,9 +5,9 @@ import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { pageLog } from "@/telemetry/page-log";
 import { SwitchRow } from "@/ui/controls/SettingRow";
 import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { reportRefusal } from "../report-refusal";
 import {
   allowForwards,
   allowKind,
@@ -45,9 +45,9 @@ export function ContentPolicySection({ chatId }: { chatId: string }) {
   );
 
   const change = (policyChange: PolicyChange) => {
-    sender.change(policyChange).catch((error) => {
-      pageLog("web", "error", "[content-policy] update failed", { err: String(error) });
-    });
+    sender
+      .change(policyChange)
+      .catch((error) => reportRefusal("[content-policy] update", error, "change"));
   };
   return (
     <SettingsBlock

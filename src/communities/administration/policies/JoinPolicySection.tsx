@@ -3,9 +3,9 @@ import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
-import { pageLog } from "@/telemetry/page-log";
 import { SegmentedControl } from "@/ui/controls/SegmentedControl";
 import { SettingsBlock } from "@/widgets/settings-shell/SettingsBlock";
+import { reportRefusal } from "../report-refusal";
 
 type OptionId = "open" | "request" | "inviteOnly";
 
@@ -33,7 +33,7 @@ function JoinPolicySection({ chatId }: { chatId: string }) {
     try {
       await client.chats.update(chatId, { joinPolicy });
     } catch (error) {
-      pageLog("web", "error", "[join] policy failed", { err: String(error) });
+      reportRefusal("[join] policy", error, "change");
     }
   };
   return (

@@ -4,7 +4,6 @@ import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { pageLog } from "@/telemetry/page-log";
 import { userLabel } from "@/text/names";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { Switch } from "@/ui/controls/Switch";
@@ -15,6 +14,7 @@ import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { MemberRows } from "../members/MemberRows";
 import { roleIdsOf, userIdOf } from "../members/member-names";
 import type { LoadedMembers } from "../members/use-members";
+import { reportRefusal } from "../report-refusal";
 import { RoleDot } from "./RoleName";
 import { useRoleHolders } from "./use-role-holders";
 
@@ -34,7 +34,7 @@ export function RoleMembersDialog({ chatId, role, loaded, onClose }: Props) {
   const { users } = ulmera().stores;
   const [query, setQuery] = useState("");
   const { busyIds, change } = useRoleHolders(chatId, (error) =>
-    pageLog("web", "error", "[RoleMembers] toggle failed", { error: String(error) }),
+    reportRefusal("[RoleMembers] toggle", error, "change"),
   );
   const { members } = loaded;
   const roleId = uuidToString(role.id) ?? "";

@@ -10,7 +10,6 @@ import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
 import { IconButton } from "@/ui/controls/IconButton";
 import { DisplayName } from "@/ui/peer/DisplayName";
@@ -19,6 +18,7 @@ import { SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 import { AlertQuestion } from "../AlertQuestion";
 import { roleIdsOf, userIdOf } from "../members/member-names";
 import { useMembers } from "../members/use-members";
+import { reportRefusal } from "../report-refusal";
 import { mayGiveRole } from "./may-give-role";
 import { RoleEditorDialog } from "./RoleEditorDialog";
 import { RoleMembersDialog } from "./RoleMembersDialog";
@@ -30,8 +30,7 @@ const idOf = ({ id }: ChatRole) => uuidToString(id) ?? "";
 
 type Opened = { readonly dialog: "editor" | "members" | "delete"; readonly role?: ChatRole };
 
-const report = (action: string) => (error: unknown) =>
-  pageLog("web", "error", `[roles] ${action} failed`, { err: String(error) });
+const report = (action: string) => (error: unknown) => reportRefusal(`[roles] ${action}`, error);
 
 type Props = { chatId: string; isForum: boolean };
 

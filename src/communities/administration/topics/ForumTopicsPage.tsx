@@ -8,12 +8,12 @@ import { isSameList } from "@/lib/same";
 import { useDerived } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { openPeerSettings } from "@/shell/navigation/navigation-state";
-import { pageLog } from "@/telemetry/page-log";
 import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { TopicIcon } from "@/ui/peer/TopicIcon";
 import { SettingsList, SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
+import { reportRefusal } from "../report-refusal";
 
 const visibleTopicsOf = (forumId: string): readonly Chat[] =>
   [...ulmera().stores.chats.values()].filter(
@@ -37,7 +37,7 @@ export function ForumTopicsPage({ chatId }: { chatId: string }) {
     try {
       await ulmera().chats.delete(topicId);
     } catch (error) {
-      pageLog("web", "error", "[topics] delete failed", { err: String(error) });
+      reportRefusal("[topics] delete", error);
     }
   };
   return (

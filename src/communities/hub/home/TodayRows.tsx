@@ -4,7 +4,7 @@ import { type Ref, useId } from "react";
 import { ulmera } from "@/client/current-client";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { formatClockTime, startsSoonLabel } from "@/derived/events/event-texts";
-import { eventIdOf, isOccurrenceLive, occurrenceOf } from "@/derived/events/occurrences";
+import { eventIdOf, isAllDay, isOccurrenceLive, occurrenceOf } from "@/derived/events/occurrences";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
@@ -19,7 +19,6 @@ import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { CallButton } from "@/widgets/calls/CallButton";
 import { openEventDetails } from "@/widgets/events/event-details";
 import type { LiveCall } from "../live-calls";
-import { isAllDay } from "../meeting-time";
 import { useChatAndTitle } from "../use-chat-and-title";
 
 /** Covers its row, so that the whole of it can be pressed beside its own button. */
