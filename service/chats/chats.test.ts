@@ -229,6 +229,11 @@ test("a new owner holds all rights, the former one none", async () => {
     outcomeOf(service.as(from).chat.transferOwnership({ chatId, toUserId: idOf(to.id) }));
   expect(await transfer(oleg, oleg)).toBe("chat/permissionDenied");
   expect(await transfer(anna, emily)).toBe("notFound");
+  const { bot } = await service.as(anna).bot.createBot({ handle: "keeper_bot", displayName: "x" });
+  const botUserId = bot?.user?.id;
+  await service.as(anna).bot.addBotToChat({ botUserId, chatId });
+  const toBot = service.as(anna).chat.transferOwnership({ chatId, toUserId: botUserId });
+  expect(await outcomeOf(toBot)).toBe("validation");
   expect(await transfer(anna, oleg)).toBe("done");
   expect(await transfer(anna, oleg)).toBe("chat/permissionDenied");
   const kick = (who: TestUser, whom: TestUser) =>

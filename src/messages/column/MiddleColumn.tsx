@@ -1,7 +1,8 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { memo, Suspense, useEffect, useMemo } from "react";
+import { memo, Suspense, useEffect, useMemo, useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
 import { isHubOpenAtom, selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { chatPeek, closeChatPeek, userPeek, useShownChat } from "@/shell/navigation/peeks";
 import { selectChat } from "@/shell/navigation/select-chat";
@@ -9,6 +10,7 @@ import { chatRefOf } from "@/text/chat-names";
 import { SyncPhase } from "@/wire/phases";
 import { EmptyPane } from "./EmptyPane";
 import { ChatColumn, ForumPeekView, PersonPeekView } from "./loaded-parts";
+import { tellOfLoss } from "./tell-of-loss";
 
 /** What the user has opened: a chat, a person, the first page, or nothing. */
 export function MiddleColumn() {
@@ -30,7 +32,9 @@ type PaneProps = { chatId: string; isHubOpen: boolean };
 
 const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: PaneProps) {
   const { stores } = ulmera();
-  const isOwn = useRow(stores.chats, chatId) !== undefined;
+  const own = useRow(stores.chats, chatId);
+  const isOwn = own !== undefined;
+  const lastOwn = useRef(own);
   const hasPeek = useValue(chatPeek) !== null;
   const chat = useShownChat(chatId);
   const isLive = useValue(stores.syncPhase) === SyncPhase.Live;
@@ -40,9 +44,14 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
     if (isOwn && hasPeek) closeChatPeek();
   }, [isOwn, hasPeek]);
   useEffect(() => {
-    // It was left or deleted elsewhere.
-    if (!chat && isLive) selectChat(null);
-  }, [chat, isLive]);
+    if (own) lastOwn.current = own;
+  }, [own]);
+  useEffect(() => {
+    if (chat || !isLive) return;
+    // It was left or deleted elsewhere, or the user was put out.
+    if (lastOwn.current && uuidToString(lastOwn.current.id) === chatId) tellOfLoss(lastOwn.current);
+    selectChat(null);
+  }, [chat, chatId, isLive]);
 
   if (!chat || !target) return <EmptyPane isHubOpen={isHubOpen} />;
   if (chat.kind === ChatKind.FORUM) {

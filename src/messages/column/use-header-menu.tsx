@@ -86,9 +86,9 @@ export function useHeaderMenu(
       confirmLabel: translate(`ulmera.confirm.${name}.confirm`),
     });
     if (!isSure) return;
+    selectChat(null);
     try {
       await (isLeft ? chats.leave(chatId) : chats.delete(chatId));
-      selectChat(null);
     } catch (error) {
       toastError("ulmera.left.chatMenu.failed", error);
     }
@@ -143,6 +143,7 @@ export function useHeaderMenu(
     const label = text(isLeft ? "leave" : "delete");
     items.push(action([label, <Icon key="" />], () => void leave(), true));
   }
+  if (items.at(-1) === separator) items.pop();
   return items;
 }
 

@@ -175,6 +175,14 @@ test("a mention and its message are one, and only the mention gets through a mut
   expect(shown.slice(2)).toEqual(["Loud | Kira reacted 🔥", "Loud | Kira and 1 more reacted 🔥"]);
 });
 
+test("whoever is banned from the open chat is told", () => {
+  isFocused = true;
+  const chatId = randomUuid();
+  changeNavigation({ selectedChatId: chatId });
+  ring({ kind: NotificationKind.BANNED, chatId: uuidFromString(chatId), snippet: "Hikes" });
+  expect(showToast).toHaveBeenCalledOnce();
+});
+
 test("who looks at the app hears messages, and sees mentions unless the chat is open", async () => {
   isFocused = true;
   const [open, other] = [client.addChat(), client.addChat()];

@@ -2,10 +2,12 @@
 import { create } from "@bufbuild/protobuf";
 import { type Chat, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
 import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
+import { InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { toast } from "sonner";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
+import { uuidFromString } from "@/schema/ids";
 import { navigationState } from "@/shell/navigation/navigation-state";
 import { openHub } from "@/shell/navigation/select-chat";
 import { idOf, makeChat, TestClient } from "@/shell/testing/test-client";
@@ -51,6 +53,12 @@ test("where somebody decides, the request says what the user wrote", async () =>
   expect(client.invites.requestJoin.mock.calls).toEqual([[idOf(chat), "I walk fast"]]);
   expect(success).toHaveBeenCalledWith("Join request sent");
   expect([isOpen(chat), onDone.mock.calls.length]).toEqual([false, 1]);
+
+  const value = { chatId: chat.id, fromUserId: uuidFromString(client.selfId) };
+  const request = create(InviteSchema, { kind: { case: "chatJoinRequest", value } });
+  client.stores.invites.setKey("request", request);
+  const button = await screen.findByRole("button", { name: "Join request sent" });
+  expect(button).toHaveProperty("disabled", true);
 });
 
 test.each([
