@@ -80,7 +80,10 @@ type StrokeProps = {
   opacity?: number;
 };
 
-/** A faint stroke and a light that flows along it; who prefers less motion sees it lit and still. */
+/**
+ * A faint stroke and a light that flows along it for one round and then rests: the page would have to
+ * draw each of its frames, all day long. Who prefers less motion sees it lit and still at once.
+ */
 function Stroke({ path, colour, seconds, stillOpacity, opacity }: StrokeProps) {
   const isStill = useReducedMotion();
   return (

@@ -5,6 +5,7 @@ import type { World } from "../world/world";
 import type { SyncHooks } from "./sync-hooks";
 
 const TYPING_MS = 6000;
+const TYPING_PRUNE_MS = 1000;
 
 /** Handles what counts only now; times are epoch milliseconds. */
 export function applyEphemeral(
@@ -45,10 +46,28 @@ function noteTyping(world: World, { stream, kind }: EphemeralEvent, nowMs: numbe
 }
 
 /** Forgets those who stopped typing; lists in which nobody did stay as they are. */
-export function pruneTyping({ tables: { typing } }: World, nowMs: number): void {
+function pruneTyping({ tables: { typing } }: World, nowMs: number): void {
   for (const [timelineId, entries] of [...typing.entries()]) {
     const active = entries.filter(({ expiresAtMs }) => expiresAtMs > nowMs);
     if (active.length === 0) typing.delKey(timelineId);
     else if (active.length < entries.length) typing.setKey(timelineId, active);
   }
+}
+
+/** Looks after them once a second, while there are any. Answers how to stop. */
+export function keepTypingPruned(world: World): () => void {
+  const { typing } = world.tables;
+  let timer: ReturnType<typeof setInterval> | undefined;
+  const stop = () => {
+    clearInterval(timer);
+    timer = undefined;
+  };
+  const stopListening = typing.subscribe(({ size }) => {
+    if (size === 0) stop();
+    else timer ??= setInterval(() => pruneTyping(world, Date.now()), TYPING_PRUNE_MS);
+  });
+  return () => {
+    stopListening();
+    stop();
+  };
 }

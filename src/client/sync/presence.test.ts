@@ -3,13 +3,13 @@ import { CallParticipantSchema } from "@proto/ulmera/v1/domain/call_pb";
 import { ChatKind, ChatParticipantSchema, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { EphemeralEventSchema, TypingKind } from "@proto/ulmera/v1/events/ephemeral_pb";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { chatStream, type StreamRef, timelineStream, toStreamKey } from "@/wire/ids";
 import { emptyWindow } from "../world/timeline-window";
 import { mergeIntoWindow } from "../world/window-merge";
 import { World } from "../world/world";
-import { applyEphemeral, pruneTyping } from "./ephemeral";
+import { applyEphemeral, keepTypingPruned } from "./ephemeral";
 import { computePresenceFocus, focusKey } from "./presence-focus";
 
 const [self, partner, inCall, writer, newestWriter, member, watched, chatId, direct, timelineId] =
@@ -62,7 +62,9 @@ test("the focus begins with those whom a screen asks for and ends with the membe
   expect(focusKey(focus)).toBe(focusKey(focus.toReversed()));
 });
 
-test("somebody types until six seconds after the last sign of it", () => {
+test("somebody types until six seconds after the last sign of it, and nothing runs after that", () => {
+  vi.useFakeTimers({ now: 0 });
+  const stop = keepTypingPruned(world);
   const typing = (userId: string, stream: StreamRef) =>
     create(EphemeralEventSchema, {
       stream: toStreamKey(stream),
@@ -72,15 +74,19 @@ test("somebody types until six seconds after the last sign of it", () => {
   applyEphemeral(world, typing(self, here), {}, 0);
   applyEphemeral(world, typing(member, chatStream(chatId)), {}, 0);
   expect(world.tables.typing.size).toBe(0);
+  expect(vi.getTimerCount()).toBe(0);
 
   applyEphemeral(world, typing(writer, here), {}, 0);
   applyEphemeral(world, typing(member, here), {}, 1000);
   applyEphemeral(world, typing(writer, here), {}, 4000);
   const typists = () => world.tables.typing.get(timelineId)?.map(({ userId }) => userId);
-  pruneTyping(world, 6999);
+  vi.advanceTimersByTime(6999);
   expect(typists()).toEqual([member, writer]);
-  pruneTyping(world, 7000);
+  vi.advanceTimersByTime(1);
   expect(typists()).toEqual([writer]);
-  pruneTyping(world, 10_000);
+  vi.advanceTimersByTime(3000);
   expect(world.tables.typing.size).toBe(0);
+  expect(vi.getTimerCount()).toBe(0);
+  stop();
+  vi.useRealTimers();
 });

@@ -12,7 +12,7 @@ import { ChatStreams } from "./chat-streams";
 import { createClock, type SyncClock } from "./clock";
 import type { SyncClient, SyncContext } from "./context";
 import { type CursorStore, MemoryCursorStore } from "./cursor-stores";
-import { pruneTyping } from "./ephemeral";
+import { keepTypingPruned } from "./ephemeral";
 import { watchPage } from "./page-liveness";
 import { PresenceFocus } from "./presence-focus";
 import { ResponseReader } from "./response-reader";
@@ -21,8 +21,6 @@ import { StreamBook } from "./stream-book";
 import { type Run, StreamLoop } from "./stream-loop";
 import { StreamRecovery } from "./stream-recovery";
 import type { SyncHooks } from "./sync-hooks";
-
-const TYPING_PRUNE_MS = 1000;
 
 export type SyncEngineOptions = {
   world: World;
@@ -105,11 +103,10 @@ export class SyncEngine {
     const run = { generation, isCurrent: () => generation === this.#generation };
     this.#isRunning = true;
     telemetry.event("sync.started");
-    const typingTimer = setInterval(() => pruneTyping(world, Date.now()), TYPING_PRUNE_MS);
     this.#focus.attach();
     this.#stopWatching = [
       telemetry.state("sync", () => this.#diagnostics()),
-      () => clearInterval(typingTimer),
+      keepTypingPruned(world),
       () => this.#focus.detach(),
       watchPage(() => this.nudge()),
     ];

@@ -101,6 +101,8 @@ test("a master that is stuck loses its role to a tab that is looked at", async (
   const first = await openTab("1");
   const hidden = Object.assign(new EventTarget(), { visibilityState: "hidden" as const });
   const [second, third] = [await openTab("2", { page: hidden }), await openTab("3")];
+  // Neither the master nor a tab that nobody sees has anything to ask.
+  expect(vi.getTimerCount()).toBe(1);
   const heartbeats = async (count: number) => {
     for (let beat = 0; beat < count; beat++) {
       vi.advanceTimersByTime(400);

@@ -47,12 +47,13 @@ export class LockElector implements Elector {
   }
 
   start(learn: () => Promise<void>): void {
-    const { channel, page, standing, heartbeatMs } = this.#options;
+    const { channel, page, standing } = this.#options;
     const { signal } = this.#life;
     channel.addEventListener("message", ({ data }) => this.#hear(data), { signal });
     page?.addEventListener("freeze", () => this.#stepAside(), { signal });
     page?.addEventListener("resume", () => void this.#queue(), { signal });
-    this.#watch = setInterval(() => this.#watchMaster(), heartbeatMs);
+    page?.addEventListener("visibilitychange", () => this.#watchWhileWaiting(), { signal });
+    standing.role.listen(() => this.#watchWhileWaiting());
     void this.#enter(learn).then(() => standing.settle());
   }
 
@@ -82,14 +83,24 @@ export class LockElector implements Elector {
     else if (kind === ElectionKind.Hello && this.#release) this.#say(ElectionKind.Heartbeat);
   }
 
+  /** The master, and a tab that nobody looks at, have nothing to ask. */
+  #watchWhileWaiting(): void {
+    const { standing, page, heartbeatMs } = this.#options;
+    clearInterval(this.#watch);
+    this.#silentMs = 0;
+    const isWaiting = standing.role.get() === TabRole.Slave && page?.visibilityState !== "hidden";
+    if (isWaiting && !this.#isOver) {
+      this.#watch = setInterval(() => this.#watchMaster(), heartbeatMs);
+    }
+  }
+
   /** A page that hangs, or that a phone has put to sleep, keeps its locks and does nothing. */
   #watchMaster(): void {
-    const { standing, page, heartbeatMs, ttlMs } = this.#options;
-    const isWaiting = standing.role.get() === TabRole.Slave && page?.visibilityState !== "hidden";
-    const isStuck = isWaiting && this.#silentMs >= ttlMs;
-    this.#silentMs = isWaiting && !isStuck ? this.#silentMs + heartbeatMs : 0;
+    const { heartbeatMs, ttlMs } = this.#options;
+    const isStuck = this.#silentMs >= ttlMs;
+    this.#silentMs = isStuck ? 0 : this.#silentMs + heartbeatMs;
     if (isStuck) void this.#steal();
-    else if (isWaiting) this.#say(ElectionKind.Hello);
+    else this.#say(ElectionKind.Hello);
   }
 
   #say(kind: ElectionMessage["kind"]): void {

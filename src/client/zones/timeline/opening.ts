@@ -14,6 +14,8 @@ import { whileLoaded } from "./while-loaded";
 const ENSURE_AROUND_LIMIT = 10;
 const WARM_OLDER_DELAY_MS = 300;
 const WARM_OLDER_LIMIT = 30;
+/** With so many messages above the place where a timeline opens nothing more is loaded ahead. */
+const WARM_ENOUGH = 60;
 
 export type OpenOptions = {
   /** Loaded ahead, not asked for by the user. */
@@ -35,11 +37,17 @@ export function opening(context: TimelineContext) {
   const repairMissingFiles = missingFilesRepair(context, loadHistory);
   const reopenings = new SingleFlight<boolean>();
 
-  /** Loads what comes into view when the user scrolls up. */
+  /**
+   * Loads what comes into view when the user scrolls up. Who goes to and fro between chats all day
+   * would else bring in their whole history.
+   */
   async function warmOlderEdge(timelineId: string): Promise<void> {
     const window = windows.get(timelineId);
     const first = window?.messages[0];
     if (!window?.hasOlder || !first) return;
+    const last = window.messages.at(-1) ?? first;
+    const place = Math.min(Number(placeToOpen(world, timelineId)), Number(last.msgId));
+    if (place - Number(first.msgId) >= WARM_ENOUGH) return;
     const query = {
       direction: "before",
       anchorMsgId: first.msgId,

@@ -128,6 +128,15 @@ test("what is loaded is shown without asking, and what comes next is loaded ahea
   );
 });
 
+test("a timeline that is opened again and again doesn't bring in its whole history", async () => {
+  know({ last: 900, read: 900 });
+  for (let time = 0; time < 20; time++) {
+    await zone.open(timelineId);
+    await vi.advanceTimersByTimeAsync(300);
+  }
+  expect(shownIds().length).toBeLessThan(100);
+});
+
 test("an empty timeline is known to be empty", async () => {
   world.tables.timelines.setKey(timelineId, create(TimelineSchema));
   await zone.open(timelineId, { background: true });
