@@ -4,8 +4,8 @@ import { useValue } from "@/lib/store/hooks";
 import { MiddleColumn } from "@/messages/entry";
 import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
 import { closeHub, closeSearch, navigationState } from "@/shell/navigation/navigation-state";
-import { closeUserPeek, userPeek } from "@/shell/navigation/peeks";
-import { rightPanel } from "@/shell/navigation/right-panel";
+import { chatPeek, closeUserPeek, userPeek } from "@/shell/navigation/peeks";
+import { closeRightPanel, rightPanel } from "@/shell/navigation/right-panel";
 import { selectChat } from "@/shell/navigation/select-chat";
 import type { AppRouter } from "@/shell/routes/app-route";
 import { useRouterSync } from "@/shell/routes/use-router-sync";
@@ -45,8 +45,11 @@ export function AppShell({ router }: { router: AppRouter }) {
   const left = useRef<HTMLDivElement>(null);
   const main = useRef<HTMLElement>(null);
   const hasPanel = useValue(rightPanel) !== null;
+  const isPeeking = useValue(chatPeek) !== null;
   useRouterSync(router);
   useHistoryLayer(isSearchAbove, closeSearch);
+  // The address of a chat that is only looked at doesn't name its panel.
+  useHistoryLayer(isCompact && hasPanel && isPeeking, closeRightPanel);
   useSwipeBack({ enabled: isSlidIn, panelRef: main, underlayRef: left, onBack: goBack });
   useEffect(() => {
     const focused = document.activeElement;

@@ -54,6 +54,7 @@ export function useHeaderMenu(
   const kind = useDerived(() => peerKindOf(chat, stores.users, selfId), [chat, selfId]);
   const peerId = dmPeerId(chat, selfId);
   const isBlocked = useRow(stores.blocks, peerId) !== undefined;
+  const isPeerGone = useRow(stores.users, peerId)?.deleted === true;
   const scheduledCount = useDerived(() => {
     const rows = [...stores.scheduled.values()];
     return rows.filter((row) => uuidToString(row.timelineId) === timelineId).length;
@@ -114,7 +115,7 @@ export function useHeaderMenu(
   if (!isPerson && chat.handle) {
     items.push(linkItem);
   }
-  if (plan && canManageEvents(chat, permissions.can)) {
+  if (plan && !isPeerGone && canManageEvents(chat, permissions.can)) {
     const label = translate("ulmera.events.newEvent");
     items.push(action([label, <CalendarPlus key="" />], () => plan({ chatId })));
   }

@@ -1,5 +1,6 @@
 import { ulmera } from "@/client/current-client";
 import { useDerived } from "@/lib/store/hooks";
+import { shownChat } from "@/shell/navigation/peeks";
 import { groupCallSummary, serviceMessageText } from "@/text/service-texts";
 import { CallSessionPill } from "./CallSessionPill";
 import { markedName } from "./marked-text";
@@ -15,7 +16,7 @@ export function ServiceNotice({ item, target, onJumpToMessage }: ServiceNoticePr
     const userName = (userId: string) => markedName(someoneOr(userId));
     if (callStart) return groupCallSummary(row.message, callStart.message, { userName });
     const context = { userName, selfId: stores.selfId.get() };
-    const chatKind = stores.chats.get(target.chatId)?.kind;
+    const chatKind = shownChat(target.chatId)?.kind;
     return serviceMessageText(row.message, context, chatKind) ?? "";
   }, [row, callStart, target.chatId, stores]);
   if (!text) return null;

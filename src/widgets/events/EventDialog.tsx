@@ -1,7 +1,7 @@
 import { zodResolver } from "@hookform/resolvers/zod";
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import { CalendarPlus } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import { type FormEvent, type RefObject, useRef, useState } from "react";
 import { Controller, useForm } from "react-hook-form";
 import * as z from "zod/mini";
 import { ulmera } from "@/client/current-client";
@@ -69,6 +69,10 @@ const schema = z.object({
   description: z.string().check(z.trim(), z.maxLength(EVENT_DESCRIPTION_MAX)),
 });
 
+type Texts = { readonly chatId: string; readonly title: string; readonly description: string };
+/** Of a new event, by the chat that it was begun in: closing the dialog by mistake loses nothing. */
+const noTexts: Texts = { chatId: "", title: "", description: "" };
+
 /** Plans an event, or changes one. What was last chosen for length and repetition stays. */
 export function EventDialog({ open, onOpenChange, ...form }: EventDialogProps) {
   const translate = useTranslate();
@@ -77,6 +81,7 @@ export function EventDialog({ open, onOpenChange, ...form }: EventDialogProps) {
   const [chosenRepeat, setRepeat] = useState<RepeatChoice | null>(null);
   const durationMin = chosenMin ?? editEvent?.durationMin ?? 60;
   const repeat = chosenRepeat ?? repeatOf(editEvent);
+  const unsaved = useRef(noTexts);
   const title = editEvent ? "ulmera.events.dialog.editTitle" : "ulmera.events.dialog.title";
   return (
     <ResponsiveDialog open={open} onOpenChange={onOpenChange}>
@@ -93,7 +98,7 @@ export function EventDialog({ open, onOpenChange, ...form }: EventDialogProps) {
         <EventForm
           key={`${uuidToString(editEvent?.id)} ${presetChatId} ${initialStartMs}`}
           {...form}
-          {...{ durationMin, setDurationMin, repeat, setRepeat }}
+          {...{ durationMin, setDurationMin, repeat, setRepeat, unsaved }}
           onDone={() => onOpenChange(false)}
         />
       </ResponsiveDialogContent>
@@ -106,6 +111,7 @@ type FormProps = Omit<EventDialogProps, "open" | "onOpenChange"> & {
   setDurationMin: (minutes: number) => void;
   repeat: RepeatChoice;
   setRepeat: (repeat: RepeatChoice) => void;
+  unsaved: RefObject<Texts>;
   onDone: () => void;
 };
 
@@ -115,20 +121,24 @@ type FormProps = Omit<EventDialogProps, "open" | "onOpenChange"> & {
  */
 function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }: FormProps) {
   const translate = useTranslate();
-  const { durationMin, repeat } = props;
+  const { durationMin, repeat, unsaved } = props;
+  const [typed] = useState(() => {
+    const isOfOtherChat = unsaved.current.chatId !== (presetChatId ?? "");
+    return isOfOtherChat ? noTexts : unsaved.current;
+  });
   const [proposedMs] = useState(() => initialStartMs ?? inAnHour(Date.now()));
   const [chosen, setMoment] = useState<Moment | null>(null);
   const moment = chosen ?? momentAt(editEvent ? Number(editEvent.startsAtMs) : proposedMs);
   const [shownMonth, setMonth] = useState<Date | null>(null);
   const [isPast, setPast] = useState(false);
-  const { control, register, handleSubmit, formState } = useForm({
+  const { control, register, handleSubmit, formState, getValues } = useForm({
     resolver: zodResolver(schema),
     // Not when a field is left: a complaint would move the calendar away under the pointer.
     mode: "onSubmit",
     values: {
       chatId: uuidToString(editEvent?.chatId) ?? presetChatId ?? "",
-      title: editEvent?.title ?? "",
-      description: editEvent?.description ?? "",
+      title: (editEvent ?? typed).title,
+      description: (editEvent ?? typed).description,
     },
     resetOptions: { keepDirtyValues: true },
   });
@@ -142,6 +152,7 @@ function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }
     const { events, stores } = ulmera();
     try {
       await events.upsertEvent(chatId, fieldsOfDraft(draft, editEvent, stores.chats.get(chatId)));
+      unsaved.current = noTexts;
       onDone();
     } catch (error) {
       pageLog("web", "error", "[events] upsert failed", { err: String(error) });
@@ -154,6 +165,10 @@ function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }
     void save(event);
   };
 
+  const keepTexts = () => {
+    if (!editEvent) unsaved.current = { ...getValues(), chatId: presetChatId ?? "" };
+  };
+
   const today = startOfDay(new Date());
   const ownDay = editEvent && startOfDay(new Date(Number(editEvent.startsAtMs)));
   const isOver = (day: Date) => startOfDay(day) < today && startOfDay(day) !== ownDay;
@@ -163,7 +178,7 @@ function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }
     translate("ulmera.events.dialog.descriptionPlaceholder"),
   ];
   return (
-    <DialogForm noValidate onSubmit={submit}>
+    <DialogForm noValidate onSubmit={submit} onChange={keepTexts}>
       <DialogBody className="flex flex-col gap-2">
         {!presetChatId && !editEvent && (
           <Field invalid={errors.chatId !== undefined}>
