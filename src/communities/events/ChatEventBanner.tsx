@@ -93,10 +93,7 @@ function UpcomingRow({ item, moreCount, onOpen }: UpcomingProps) {
       content={
         <RowText
           title={item.event?.title ?? ""}
-          rest={[
-            eventStartsLabel(item, now),
-            isAllDay(item) ? translate("ulmera.hub.cal.allDay") : formatTimeRange(startMs, endMs),
-          ]}
+          rest={[eventStartsLabel(item, now), formatTimeRange(startMs, endMs)]}
           onOpen={onOpen}
         />
       }
@@ -137,8 +134,8 @@ function LiveRow({ item, chatId, onOpen }: LiveProps) {
         <RowText
           title={item.event?.title ?? ""}
           rest={
-            isAllDay(item)
-              ? [translate("ulmera.hub.cal.allDay")]
+            isAllDay(occurrence)
+              ? [formatTimeRange(occurrence.startMs, occurrence.endMs)]
               : [liveForLabel(occurrence, now), untilLabel(occurrence, now)]
           }
           onOpen={onOpen}

@@ -8,7 +8,7 @@ import {
   agendaLoaded,
   fetchAgendaRange,
 } from "@/derived/events/agenda";
-import { formatEventDay, formatTimeRange } from "@/derived/events/event-texts";
+import { formatDayAndTime } from "@/derived/events/event-texts";
 import { isOccurrenceLive, type Occurrence, occurrenceOf } from "@/derived/events/occurrences";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useValue } from "@/lib/store/hooks";
@@ -63,14 +63,14 @@ function EventsOfChat({ chatId, timelineId, onBeforeJump }: InfoTabProps) {
   };
   const row = (item: AgendaItem, isPast: boolean) => {
     const eventId = uuidToString(item.event?.id) ?? "";
-    const { startMs, endMs } = occurrenceOf(item);
-    const when = `${formatEventDay(startMs)} ${formatTimeRange(startMs, endMs)}`;
+    const occurrence = occurrenceOf(item);
+    const when = formatDayAndTime(occurrence);
     const key = isPast ? "ulmera.events.wentCount" : "ulmera.events.goingCount";
     const count = item.goingCount > 0 ? ` · ${translate(key, { count: item.goingCount })}` : "";
     const isGoing = answers.of(eventId, item.myRsvp) === RsvpStatus.GOING;
     return (
       <EventRow
-        key={`${eventId} ${startMs}`}
+        key={`${eventId} ${occurrence.startMs}`}
         live={live.has(item)}
         recurring={Boolean(item.event?.rrule)}
         title={item.event?.title ?? ""}

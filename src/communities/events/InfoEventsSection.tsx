@@ -3,7 +3,7 @@ import { useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { rsvpKey } from "@/client/world/world";
 import { agendaLoaded } from "@/derived/events/agenda";
-import { formatEventDay, formatTimeRange } from "@/derived/events/event-texts";
+import { formatDayAndTime } from "@/derived/events/event-texts";
 import { liveEventByChatStore } from "@/derived/events/live-events";
 import type { Occurrence } from "@/derived/events/occurrences";
 import { shownOccurrence } from "@/derived/events/use-agenda";
@@ -76,7 +76,7 @@ function Row({ chatId, event, eventId, isLive, startMs, endMs }: ShownEvent & { 
   };
   const toggle = () =>
     void setRsvpWithToast(eventId, isGoing ? RsvpStatus.UNSPECIFIED : RsvpStatus.GOING);
-  const when = `${formatEventDay(startMs)} ${formatTimeRange(startMs, endMs)}`;
+  const when = formatDayAndTime({ startMs, endMs });
   return (
     <>
       <EventRow

@@ -130,7 +130,7 @@ function MeetingRow({ row: { chatId, item, isFirst } }: RowOf<"meeting">) {
                   {" · "}
                 </>
               )}
-              {isAllDay(item)
+              {isAllDay(occurrence)
                 ? translate("ulmera.hub.cal.allDay")
                 : `${liveForLabel(occurrence, now)} · ${untilLabel(occurrence, now)}`}
             </>

@@ -1,7 +1,7 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { translate } from "@/i18n/i18n";
 import { perLanguage } from "@/text/per-language";
-import type { Occurrence } from "./occurrences";
+import { isAllDay, type Occurrence } from "./occurrences";
 
 const formatters = perLanguage((language) => {
   const formatter = (options: Intl.DateTimeFormatOptions) =>
@@ -20,11 +20,21 @@ const minutesUntil = (ms: number, nowMs: number): number => Math.round((ms - now
 /** "09:30", whatever the language. */
 export const formatClockTime = (ms: number): string => formatters().clock.format(ms);
 
+/** "09:30–10:00", or that it takes the whole day. */
 export const formatTimeRange = (startMs: number, endMs: number): string =>
-  `${formatClockTime(startMs)}–${formatClockTime(endMs)}`;
+  isAllDay({ startMs, endMs })
+    ? translate("ulmera.hub.cal.allDay")
+    : `${formatClockTime(startMs)}–${formatClockTime(endMs)}`;
 
 /** "Fri, 9 May" */
 export const formatEventDay = (ms: number): string => formatters().day.format(ms);
+
+/** "Fri, 9 May 09:30–10:00" */
+export const formatDayAndTime = (occurrence: Occurrence): string => {
+  const { startMs, endMs } = occurrence;
+  const gap = isAllDay(occurrence) ? " · " : " ";
+  return `${formatEventDay(startMs)}${gap}${formatTimeRange(startMs, endMs)}`;
+};
 
 /** "Friday, 9 May", as the beginning of a line. */
 export function formatLongEventDay(ms: number): string {
@@ -57,7 +67,9 @@ export const untilLabel = ({ endMs }: Occurrence, nowMs: number): string =>
     : translate("ulmera.events.overtime");
 
 /** "Live · 5 min left" */
-export const liveLeftLabel = ({ endMs }: Occurrence, nowMs: number): string =>
-  endMs > nowMs
-    ? translate("ulmera.events.card.liveLeft", { min: Math.max(1, minutesUntil(endMs, nowMs)) })
-    : translate("ulmera.events.card.liveOvertime");
+export function liveLeftLabel(occurrence: Occurrence, nowMs: number): string {
+  const { endMs } = occurrence;
+  if (endMs <= nowMs) return translate("ulmera.events.card.liveOvertime");
+  if (isAllDay(occurrence)) return translate("ulmera.hub.home.liveNow");
+  return translate("ulmera.events.card.liveLeft", { min: Math.max(1, minutesUntil(endMs, nowMs)) });
+}

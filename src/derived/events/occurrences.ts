@@ -6,18 +6,17 @@ import { type RecordsById, recordOf } from "@/text/records";
 /** When an event takes place, in epoch milliseconds. */
 export type Occurrence = { readonly startMs: number; readonly endMs: number };
 
+const dayMs = 86_400_000;
+
+/** It takes a whole day or more: its hours would say nothing. */
+export const isAllDay = ({ startMs, endMs }: Occurrence): boolean => endMs - startMs >= dayMs;
+
 export const eventIdOf = ({ event }: AgendaItem): string | null => uuidToString(event?.id);
 
 export const occurrenceOf = ({ occursAtMs, endsAtMs }: AgendaItem): Occurrence => ({
   startMs: Number(occursAtMs),
   endMs: Number(endsAtMs),
 });
-
-const allDayMinutes = 24 * 60;
-
-/** Its hours say nothing: it takes a whole day or more. */
-export const isAllDay = ({ event }: AgendaItem): boolean =>
-  (event?.durationMin ?? 0) >= allDayMinutes;
 
 /** Those that start within the range; its end is the first moment outside. */
 export const occurrencesInRange = (

@@ -6,7 +6,7 @@ import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { ensureChatEvents } from "@/derived/events/chat-events";
 import { formatLongEventDay, formatTimeRange } from "@/derived/events/event-texts";
-import type { Occurrence } from "@/derived/events/occurrences";
+import { isAllDay, type Occurrence } from "@/derived/events/occurrences";
 import { recurrenceKey } from "@/derived/events/repeat-presets";
 import { useEventOccurrenceRange } from "@/derived/events/use-agenda";
 import { canManageEvents } from "@/derived/messages/capabilities";
@@ -119,7 +119,9 @@ function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: Details
         <Row icon={<Calendar />}>
           <p className="font-semibold">{formatLongEventDay(shown.startMs)}</p>
           <p className="text-muted-foreground text-xs tabular-nums">
-            {`${formatTimeRange(shown.startMs, shown.endMs)} · ${event.durationMin} ${translate("ulmera.events.dialog.minutes")}`}
+            {formatTimeRange(shown.startMs, shown.endMs)}
+            {!isAllDay(shown) &&
+              ` · ${event.durationMin} ${translate("ulmera.events.dialog.minutes")}`}
           </p>
         </Row>
         {event.rrule && <Row icon={<Repeat />}>{translate(recurrenceKey(event.rrule))}</Row>}

@@ -58,7 +58,7 @@ export function TodayMeetingRow({ item, ref }: { item: AgendaItem; ref?: Ref<HTM
         aria-hidden="true"
         className="pointer-events-none relative flex w-10 shrink-0 flex-col tabular-nums"
       >
-        {isAllDay(item) ? (
+        {isAllDay(occurrenceOf(item)) ? (
           <span className="font-semibold text-xs">{translate("ulmera.hub.cal.allDay")}</span>
         ) : (
           <>
