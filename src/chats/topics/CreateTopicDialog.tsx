@@ -65,7 +65,8 @@ function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void })
   const [iconFileId, setIconFileId] = useState<string | null>(null);
   const form = useForm({
     resolver: zodResolver(schema),
-    mode: "onTouched",
+    // The menu that opens the dialog takes the focus for a moment: leaving the field says nothing.
+    mode: "onSubmit",
     defaultValues: { title: "" },
   });
   const { errors, isSubmitting } = form.formState;
