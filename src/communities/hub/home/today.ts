@@ -22,6 +22,12 @@ type Stamped = { readonly id: string; readonly updatedAtMs: bigint };
 /** Remembers what was there, so that what comes or changes later can be pointed out. */
 export class SeenRows {
   #seen: Map<string, bigint> | null = null;
+  readonly #sinceMs: number;
+
+  /** What is older than this was there before, however late it is loaded. */
+  constructor(sinceMs: number) {
+    this.#sinceMs = sinceMs;
+  }
 
   /** Those that are new or changed since the last time; none the first time. */
   freshAmong(rows: readonly Stamped[]): string[] {
@@ -32,6 +38,7 @@ export class SeenRows {
     ]);
     if (!before) return [];
     return rows
+      .filter(({ updatedAtMs }) => updatedAtMs >= this.#sinceMs)
       .filter(({ id, updatedAtMs }) => id !== "" && (before.get(id) ?? -1n) < updatedAtMs)
       .map(({ id }) => id);
   }

@@ -18,7 +18,7 @@ export function useFreshRows(
   rows: readonly NotificationRow[],
   list: RefObject<HTMLElement | null>,
 ) {
-  const [seen] = useState(() => new SeenRows());
+  const [seen] = useState(() => new SeenRows(Date.now()));
   const [fresh, setFresh] = useState(none);
   const [queued, setQueued] = useState(none);
   const timers = useRef(new Set<ReturnType<typeof setTimeout>>());
