@@ -71,11 +71,13 @@ export function CalendarEventChip({ entry, order, onOpen }: ChipProps) {
       <span
         className={cn(
           "@max-[3.5rem]:text-clip! w-full font-semibold",
+          // A long word would leave a narrow line to the dot before it.
+          isLive && "@max-[3.5rem]:break-all",
           hasTwoLines ? "line-clamp-(--lines)" : "truncate",
         )}
         style={{ "--lines": titleLines } as React.CSSProperties}
       >
-        {isLive && <LiveDot className="mr-1.5 ml-0.5 size-1.5 ring-2" />}
+        {isLive && <LiveDot className="@max-[3.5rem]:mr-1 mr-1.5 ml-0.5 size-1.5 ring-2" />}
         {!hasTwoLines && (
           <span className="@max-[3.5rem]:hidden font-normal">{formatClockTime(startMs)} </span>
         )}
