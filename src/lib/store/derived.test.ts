@@ -83,6 +83,20 @@ test("listeners hear of a turn's writes once, and only when the result differs",
   expect([heard.mock.calls.length, sum.get()]).toEqual([1, 0]);
 });
 
+test("who begins to listen within a turn of writes hears of the next one", async () => {
+  const name = derived(() => names.get("anna"));
+  const shown = derived(() => (self.get() === "anna" ? name.get() : "nobody"));
+  shown.listen(() => {});
+  self.set("boris");
+  names.setKey("anna", "Ann");
+  const heard = vi.fn(() => name.get());
+  name.listen(heard);
+  await turn();
+  names.setKey("anna", "Annabel");
+  await turn();
+  expect(heard.mock.results.map(({ value }) => value)).toEqual(["Annabel"]);
+});
+
 test("who is called by a store already sees the new value", () => {
   const length = derived(() => names.get("anna")?.length);
   const seen: unknown[] = [];

@@ -73,7 +73,8 @@ export class Derived<T> implements Readable<T>, Source, Observer {
     const entry = () => listener();
     this.#listeners = (this.#listeners ?? new Set()).add(entry);
     if (!wasObserved) this.#begin();
-    if (!wasHeard) this.#told = this.#result;
+    // Worked out now if it has to be: what is out of date already is never marked again.
+    if (!wasHeard) this.#told = this.peek();
     return () => {
       if (this.#listeners?.delete(entry)) this.#endIfAlone();
     };
