@@ -4,7 +4,7 @@ import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString, uuidToString } from "../src/schema/ids";
-import { signIn } from "./testing/app-page";
+import { findChat, signIn } from "./testing/app-page";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -133,6 +133,27 @@ test("searching leaves nothing in the list, and a found message opens where it s
   for (const isReloaded of [false, true]) {
     if (isReloaded) await page.reload();
     await expect(rows(page)).toHaveText([/Boats/, /Saved Messages/]);
+  }
+});
+
+test("on a phone Back ends a search, and the next touch of the box begins another", async ({
+  browser,
+}) => {
+  await createChat(ChatKind.GROUP, "Lantern club");
+  const page = await openAs(browser, anna, phone);
+  await findChat(page, "Lantern club");
+  const found = page.getByRole("button", { name: "Lantern club", exact: true });
+  for (const _ of ["once", "again"]) {
+    await search(page).click();
+    await search(page).pressSequentially("lantern");
+    await found.click();
+    await expect(heading(page, "Lantern club")).toBeVisible();
+    await page.goBack();
+    // Nothing lies over it any more.
+    await found.click({ trial: true });
+    await page.goBack();
+    await expect(rows(page)).toHaveText([/Lantern club/, /Saved Messages/]);
+    await expect(search(page)).toHaveValue("");
   }
 });
 

@@ -28,7 +28,8 @@ function useMainPanel() {
   const isShown = isCompact && (selectedChatId !== null || (isHubOpen && hasHub) || hasPeek);
   // What the user looks for in a chat is listed in the left column.
   const isSearchAbove = isShown && content === "search" && searchScopeChatId !== null;
-  return { isCompact, isSearchAbove, isSlidIn: isShown && !isSearchAbove && !isCreatePeerOpen };
+  const isSlidIn = isShown && !isSearchAbove && !isCreatePeerOpen;
+  return { isCompact, isSlidIn, isSearchOnTop: isCompact && content === "search" && !isSlidIn };
 }
 
 function goBack(): void {
@@ -41,13 +42,13 @@ const slides = "transition-transform duration-300 ease-[cubic-bezier(0.32,0.72,0
 
 /** The signed-in app: its columns, and the dialogs above them. */
 export function AppShell({ router }: { router: AppRouter }) {
-  const { isCompact, isSearchAbove, isSlidIn } = useMainPanel();
+  const { isCompact, isSearchOnTop, isSlidIn } = useMainPanel();
   const left = useRef<HTMLDivElement>(null);
   const main = useRef<HTMLElement>(null);
   const hasPanel = useValue(rightPanel) !== null;
   const isPeeking = useValue(chatPeek) !== null;
   useRouterSync(router);
-  useHistoryLayer(isSearchAbove, closeSearch);
+  useHistoryLayer(isSearchOnTop, closeSearch);
   // The address of a chat that is only looked at doesn't name its panel.
   useHistoryLayer(isCompact && hasPanel && isPeeking, closeRightPanel);
   useSwipeBack({ enabled: isSlidIn, panelRef: main, underlayRef: left, onBack: goBack });

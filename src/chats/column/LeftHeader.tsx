@@ -1,10 +1,11 @@
 import { ArrowLeft, Search } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { folderUiPrefs } from "@/derived/chats/folder-prefs";
 import { useUnreadNotificationCount } from "@/derived/notifications/unread-count";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import {
+  closeSearch,
   navigationState,
   setLeftContent,
   setSearchQuery,
@@ -18,7 +19,7 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { useEscape } from "@/ui/history/escape";
 import { leftView } from "./left-state";
-import { holdSearchField, leaveSearch, openSearch } from "./search-field";
+import { holdSearchField, leaveSearchField, openSearch } from "./search-field";
 
 /** Home, and the search. */
 export function LeftHeader() {
@@ -33,7 +34,7 @@ export function LeftHeader() {
         <IconButton
           icon={<ArrowLeft />}
           title={t("ulmera.common.actions.back")}
-          onClick={leaveSearch}
+          onClick={closeSearch}
           className="size-11.5"
         />
       ) : (
@@ -79,7 +80,10 @@ function SearchField() {
   const { isSearching } = useValue(leftView);
   const [hasFocus, setHasFocus] = useState(false);
   // It ends what the user is busy with, not the chat beside it.
-  useEscape("field", hasFocus && isSearching, leaveSearch);
+  useEscape("field", hasFocus && isSearching, closeSearch);
+  useEffect(() => {
+    if (!isSearching) leaveSearchField();
+  }, [isSearching]);
   return (
     <SearchInput
       ref={holdSearchField}

@@ -7,6 +7,7 @@ import {
 } from "@/shell/navigation/hotkeys";
 import { listNavigationHandle } from "@/shell/navigation/list-navigation";
 import {
+  closeSearch,
   navigationState,
   setNavHighlight,
   setSettingsOpen,
@@ -14,7 +15,7 @@ import {
 } from "@/shell/navigation/navigation-state";
 import { searchPanelSlot } from "@/shell/slots/chat-list";
 import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
-import { leaveSearch, openSearch } from "./search-field";
+import { openSearch } from "./search-field";
 
 /** Each answers whether the key meant something here. */
 type KeyAction = (event: KeyboardEvent) => boolean;
@@ -22,7 +23,7 @@ type KeyAction = (event: KeyboardEvent) => boolean;
 function goBack(): boolean {
   const { content } = navigationState.get();
   if (content === "forumTopics") showChatList();
-  else if (content === "search") leaveSearch();
+  else if (content === "search") closeSearch();
   return content !== "chats";
 }
 

@@ -1,4 +1,4 @@
-import { closeSearch, setLeftContent } from "@/shell/navigation/navigation-state";
+import { setLeftContent } from "@/shell/navigation/navigation-state";
 
 let field: HTMLInputElement | null = null;
 
@@ -14,8 +14,5 @@ export function openSearch(): void {
   requestAnimationFrame(() => field?.focus());
 }
 
-export function leaveSearch(): void {
-  field?.blur();
-  closeSearch();
-  requestAnimationFrame(() => field?.blur());
-}
+/** When the search is over, however it ended: else the next touch of the box wouldn't begin another. */
+export const leaveSearchField = (): void => field?.blur();
