@@ -37,20 +37,24 @@ function SenderName({ row, facts }: Omit<Props, "onJumpToMessage">) {
   const isVerified = isChannel ? chat?.verified : row.sender?.verified;
   const roleColour = roleColor(senderRole?.color);
   return (
-    <div className="flex items-center gap-2 font-semibold">
-      <span style={{ "--c": nameColour } as CSSProperties} className="ink truncate">
-        {senderName}
+    // What doesn't fit beside the name goes out of sight: the name is what people look for.
+    <div className="flex h-[1lh] flex-wrap items-center gap-x-2 overflow-hidden font-semibold *:max-w-full">
+      <span className="flex items-center gap-1">
+        <span style={{ "--c": nameColour } as CSSProperties} className="ink truncate">
+          {senderName}
+        </span>
+        {isVerified && (
+          <VerifiedBadge
+            title={translate(
+              isChannel ? "ulmera.common.verifiedChat" : "ulmera.common.verifiedUser",
+            )}
+          />
+        )}
       </span>
-      {isVerified && (
-        <VerifiedBadge
-          title={translate(isChannel ? "ulmera.common.verifiedChat" : "ulmera.common.verifiedUser")}
-          className="-ml-1"
-        />
-      )}
       {senderRole && (
         <span
           style={{ "--c": roleColour ?? "currentColor" } as CSSProperties}
-          className="ink shrink-0 rounded-sm bg-[color-mix(in_srgb,var(--c)_15%,transparent)] px-1.5 text-2xs"
+          className="ink truncate rounded-sm bg-[color-mix(in_srgb,var(--c)_15%,transparent)] px-1.5 text-2xs"
         >
           {senderRole.name}
         </span>

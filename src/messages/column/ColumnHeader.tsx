@@ -79,7 +79,9 @@ export function ColumnHeader({ chat, target, features, isPeek, selectionBar, ...
       callButton={features.callControls && <Slot of={chatCallButtonSlot} chat={chat} />}
       strips={
         <>
-          <Slot of={chatEventBannerSlot} chat={chat} />
+          <div className="low:hidden">
+            <Slot of={chatEventBannerSlot} chat={chat} />
+          </div>
           {features.callControls && <RunningCall chat={chat} chatId={chatId} />}
           {features.audioPlayer && <NowPlayingStrip />}
         </>

@@ -30,7 +30,7 @@ export function PinnedBar({ index, total, text, file, isCode, ...bar }: PinnedBa
   return (
     <HeaderStripRow
       size="interactive"
-      className="h-16"
+      className="h-16 low:hidden"
       icon={<Pin aria-hidden="true" className="size-4 shrink-0 text-accent" />}
       content={
         <>

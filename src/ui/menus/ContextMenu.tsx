@@ -5,10 +5,10 @@ import { cn } from "@/ui/cn";
 import { Drawer } from "../overlays/Drawer";
 import { OverlayLayer, useOverlayLevel } from "../overlays/overlay-level";
 import { keepFromOpener } from "./keep-from-opener";
-import { LongPressTrigger } from "./LongPressTrigger";
 import { MenuContext } from "./menu-rows";
 import { SheetLine, SheetMenu } from "./SheetMenu";
 import { popupSurface } from "./styles";
+import { useLongPress } from "./use-long-press";
 import { ContextMenuSheetContext, type MenuRootProps, useMenuRoot } from "./use-menu-root";
 
 export {
@@ -24,12 +24,12 @@ export {
 /** A menu opened by a right click or a long press: a popup, or a sheet in a compact window. */
 export function ContextMenu({ children, ...props }: MenuRootProps & { children: ReactNode }) {
   const { isSheet, isOpen, setOpen } = useMenuRoot(props);
-  const Root = isSheet ? Drawer : Primitive.Root;
   return (
-    <ContextMenuSheetContext value={{ isSheet, setOpen }}>
-      <Root open={isOpen} onOpenChange={setOpen}>
+    <ContextMenuSheetContext value={{ isSheet, isOpen, setOpen }}>
+      {/* Around the trigger both forms are the same: turning the phone must not make it anew. */}
+      <Primitive.Root open={isOpen && !isSheet} onOpenChange={setOpen}>
         {children}
-      </Root>
+      </Primitive.Root>
     </ContextMenuSheetContext>
   );
 }
@@ -40,14 +40,16 @@ export function ContextMenuTrigger({
   children,
   ...props
 }: ComponentProps<typeof Primitive.Trigger>) {
-  const { isSheet } = useContext(ContextMenuSheetContext);
-  if (isSheet) return <LongPressTrigger className={className}>{children}</LongPressTrigger>;
+  const { isSheet, setOpen } = useContext(ContextMenuSheetContext);
+  const longPress = useLongPress(() => setOpen(true));
   return (
     <Primitive.Trigger
       asChild
       data-slot="context-menu-trigger"
       className={cn("select-none", className)}
       {...props}
+      // Only the popup is off then, not what it belongs to.
+      {...(isSheet && { disabled: true, "data-disabled": undefined, ...longPress })}
     >
       {children}
     </Primitive.Trigger>
@@ -65,15 +67,17 @@ export function ContextMenuContent({
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
-  const { isSheet, setOpen } = useContext(ContextMenuSheetContext);
+  const { isSheet, isOpen, setOpen } = useContext(ContextMenuSheetContext);
   const level = useOverlayLevel("popup");
   const [top, setTop] = useState<Slot>(null);
   const [bottom, setBottom] = useState<Slot>(null);
   if (isSheet) {
     return (
-      <MenuContext value={{ kind: "context-menu", close: () => setOpen(false) }}>
-        <SheetMenu>{children}</SheetMenu>
-      </MenuContext>
+      <Drawer open={isOpen} onOpenChange={setOpen}>
+        <MenuContext value={{ kind: "context-menu", close: () => setOpen(false) }}>
+          <SheetMenu>{children}</SheetMenu>
+        </MenuContext>
+      </Drawer>
     );
   }
   return (

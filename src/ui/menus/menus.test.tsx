@@ -79,6 +79,21 @@ test.each([
   expect(isSheetOpen()).toBe(expected);
 });
 
+test("what a context menu belongs to stays the same when the phone is turned", () => {
+  render(
+    <ContextMenu>
+      <ContextMenuTrigger>
+        <button type="button">Chat</button>
+      </ContextMenuTrigger>
+    </ContextMenu>,
+  );
+  const chat = screen.getByText("Chat");
+  act(() => (window as unknown as HappyWindow).happyDOM.setViewport({ width: 844 }));
+  expect(screen.getByText("Chat")).toBe(chat);
+  fireEvent.contextMenu(chat);
+  expect(isSheetOpen()).toBe(false);
+});
+
 test("an action menu opens after 450 ms, and any movement ends the wait", () => {
   const items = [{ kind: "action", label: "Pin", onSelect: () => {} }] as const;
   render(<ActionMenu mode="context" items={items} trigger={<span>Chat</span>} />);

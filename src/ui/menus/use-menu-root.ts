@@ -13,7 +13,7 @@ type SheetState = { isSheet: boolean; setOpen: (open: boolean) => void };
 
 const popup: SheetState = { isSheet: false, setOpen: () => {} };
 export const DropdownSheetContext = createContext(popup);
-export const ContextMenuSheetContext = createContext(popup);
+export const ContextMenuSheetContext = createContext({ ...popup, isOpen: false });
 
 /**
  * The state of an overlay that is a popup, or a bottom sheet in a compact window. The form is
