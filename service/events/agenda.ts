@@ -10,7 +10,7 @@ import { occurrences } from "./recurrence";
 const MINUTE_MS = 60_000;
 const LONGEST_RANGE_MS = 400 * 24 * 60 * MINUTE_MS;
 
-const withEvents = ({ kind }: Chat) => kind !== ChatKind.SAVED && kind !== ChatKind.FORUM;
+const withEvents = ({ kind }: Chat) => kind !== ChatKind.SAVED;
 
 /** Everything that takes place in a person's chats and starts from one moment on and before another. */
 export function agendaOf(tx: Transaction, me: string, fromMs: number, toMs: number) {

@@ -1,4 +1,4 @@
-import { type Chat, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -69,6 +69,13 @@ test("a new event is announced, and a change leaves alone what it doesn't name",
   });
   expect(await make({ eventId, rrule: "", clearCall: true })).toMatchObject({ rrule: "" });
   expect(await agenda(oleg)).toHaveLength(1);
+});
+
+test("a forum has events too, though nothing to read of its own", async () => {
+  chat = await makeCommunity(service, anna, [oleg], { kind: ChatKind.FORUM });
+  expect((await make())?.announceMsgId).toBeUndefined();
+  expect(await agenda(oleg)).toMatchObject([{ event: { title: "Stand-up" } }]);
+  expect(await rings(oleg, NotificationKind.EVENT_CREATED)).toHaveLength(1);
 });
 
 test("only who may manages events, and nonsense is refused", async () => {

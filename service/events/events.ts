@@ -41,9 +41,7 @@ const LATEST_MS = Date.UTC(9999, 0);
 /** Refuses whoever may not make and change the events of a chat. */
 function requireManager(tx: Transaction, chatId: string, userId: string): Chat {
   const chat = requireMember(tx, chatId, userId);
-  if (chat.kind === ChatKind.SAVED || chat.kind === ChatKind.FORUM) {
-    throw invalid("events belong to conversations");
-  }
+  if (chat.kind === ChatKind.SAVED) throw invalid("events are for several people");
   requireRight(tx, chat, userId, ChatPermission.MANAGE_EVENTS);
   return chat;
 }
@@ -96,13 +94,17 @@ function changedEvent(
 function announce({ tx, me }: Call, chat: Chat, event: ChatEvent): ChatEvent {
   const { id: eventId, title, startsAtMs } = event;
   const value = { eventId, title, startsAtMs };
-  const { msgId } = postAction(tx, chat, me, { case: "eventCreated", value });
+  // A forum has no messages of its own that anybody could see.
+  const message =
+    chat.kind === ChatKind.FORUM
+      ? undefined
+      : postAction(tx, chat, me, { case: "eventCreated", value });
   for (const userId of memberIds(tx, chat).filter((id) => id !== me)) {
     const kind = NotificationKind.EVENT_CREATED;
     const fields = { kind, chatId: chat.id, eventId, snippet: title };
     notify(tx, userId, { ...fields, actorUserIds: idsOf([me]) });
   }
-  return { ...event, announceMsgId: msgId };
+  return { ...event, announceMsgId: message?.msgId };
 }
 
 function removeEvent(tx: Transaction, eventId: string): void {

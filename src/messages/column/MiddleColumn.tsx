@@ -3,6 +3,7 @@ import { memo, Suspense, useEffect, useMemo, useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
+import { showOwnChat } from "@/shell/links/show-chat";
 import { isHubOpenAtom, selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { chatPeek, closeChatPeek, userPeek, useShownChat } from "@/shell/navigation/peeks";
 import { selectChat } from "@/shell/navigation/select-chat";
@@ -53,9 +54,14 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
     selectChat(null);
   }, [chat, chatId, isLive]);
 
+  const isOwnForum = own?.kind === ChatKind.FORUM;
+  useEffect(() => {
+    // An address led here: its topics are chosen in the list beside.
+    if (isOwnForum) showOwnChat(chatId);
+  }, [isOwnForum, chatId]);
+
   if (!chat || !target) return <EmptyPane isHubOpen={isHubOpen} />;
   if (chat.kind === ChatKind.FORUM) {
-    // The topics of the user's own are chosen in the list beside.
     return isOwn ? <EmptyPane isHubOpen={isHubOpen} /> : <ForumPeekView chat={chat} />;
   }
   return <ChatColumn target={target} chat={chat} isPeek={!isOwn} />;

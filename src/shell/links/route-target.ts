@@ -80,8 +80,7 @@ async function openChat(chatId: string): Promise<void> {
 }
 
 async function openEvent(chatId: string, eventId: string): Promise<void> {
-  const chat = await waitForChat(chatId);
-  if (chat) selectRoutedChat(chatId, chat);
+  await openChat(chatId);
   openAddressDialog("event", eventId);
 }
 

@@ -1,4 +1,4 @@
-import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import { Calendar, ChevronRight, Pencil, Repeat, Text, Trash2, Users } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
@@ -13,6 +13,7 @@ import { canManageEvents } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
+import { showOwnChat } from "@/shell/links/show-chat";
 import { showChatList } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { chatTitle } from "@/text/chat-names";
@@ -168,6 +169,10 @@ function ChatButton({ chat, chatId, onOpened }: ChatButtonProps) {
   const title = useDerived(() => chatTitle(chat, users, selfId.get()), [chat, users, selfId]);
   const open = () => {
     onOpened();
+    if (chat.kind === ChatKind.FORUM) {
+      showOwnChat(chatId);
+      return;
+    }
     selectChat(chatId);
     showChatList();
   };
