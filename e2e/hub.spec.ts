@@ -188,13 +188,16 @@ test("a company finds today's meetings on its first page, beside the calendar or
   anna = await service.createUser({ name: "Anna", handle: "anna_l" });
   const group = { kind: ChatKind.GROUP, title: "Studio", handle: "our_studio" };
   const { chat } = await service.as(anna).chat.createChat(group);
-  const { event } = await service.as(anna).event.upsertEvent({
-    chatId: chat?.id,
-    title: "Lamp test",
-    startsAtMs: BigInt(Date.now() + 3_600_000),
-    durationMin: 30,
-    timezone: "UTC",
-  });
+  const plan = (title: string, inHours: number) =>
+    service.as(anna).event.upsertEvent({
+      chatId: chat?.id,
+      title,
+      startsAtMs: BigInt(Date.now() + inHours * 3_600_000),
+      durationMin: 30,
+      timezone: "UTC",
+    });
+  const { event } = await plan("Lamp test", 1);
+  await plan("Sound check", 3);
   await service.as(anna).event.setRsvp({ eventId: event?.id, status: RsvpStatus.GOING });
   const context = await browser.newContext({
     timezoneId: noonZone(),
@@ -204,7 +207,8 @@ test("a company finds today's meetings on its first page, beside the calendar or
   });
   const page = await open(context);
   const home = page.getByRole("region", { name: "Home" });
-  await expect(home.getByRole("region", { name: "Meetings" })).toContainText(/Studio· in \d+ min/);
+  const meetings = home.getByRole("region", { name: "Meetings" });
+  await expect(meetings).toContainText(/Studio· in \d+ min.*Sound check/);
   await home.getByRole("button", { name: "Month", exact: true }).click();
   await home.getByRole("button", { name: /^\d\d:\d\d Lamp test$/ }).click();
   await expect(dialog(page, "Lamp test")).toContainText(/Studio.*1 going: Anna/);

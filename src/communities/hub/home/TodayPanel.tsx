@@ -43,6 +43,7 @@ type Props = {
 export function TodayPanel({ items, onMoreToday, onOpenCalendar, className }: Props) {
   const translate = useTranslate();
   const panel = useRef<HTMLDivElement>(null);
+  const panelPx = useSize(panel)?.height ?? 0;
   const calls = useLiveCalls();
   return (
     <div ref={panel} className={cn("flex min-h-0 flex-col gap-3 overflow-y-auto", className)}>
@@ -57,7 +58,7 @@ export function TodayPanel({ items, onMoreToday, onOpenCalendar, className }: Pr
           <TodayCallRow key={call.callId} call={call} />
         ))}
       </TodaySection>
-      <Meetings {...{ items, panel, onMoreToday, onOpenCalendar }} />
+      <Meetings {...{ items, panelPx, onMoreToday, onOpenCalendar }} />
       <Notifications />
     </div>
   );
@@ -76,14 +77,14 @@ function TodayHeader() {
 }
 
 type MeetingsProps = Pick<Props, "items" | "onMoreToday" | "onOpenCalendar"> & {
-  panel: React.RefObject<HTMLDivElement | null>;
+  /** The height of the panel, 0 before it is known. */
+  panelPx: number;
 };
 
-function Meetings({ items, panel, onMoreToday, onOpenCalendar }: MeetingsProps) {
+function Meetings({ items, panelPx, onMoreToday, onOpenCalendar }: MeetingsProps) {
   const translate = useTranslate();
   const meetings = useDerived(() => todaysMeetings(items, minuteClock.get()), [items], isSameList);
   const firstRow = useRef<HTMLDivElement>(null);
-  const panelPx = useSize(panel)?.height ?? 0;
   const [rowPx, setRowPx] = useState(firstRowPx);
   // The height of a row follows the size of the text, and that changes the panel too.
   useLayoutEffect(() => {
