@@ -81,15 +81,24 @@ function ChatMark({ chat }: { chat: Chat | undefined }) {
   );
 }
 
-type TextProps = { title: string; rest: ReactNode; before?: ReactNode; onClick: () => void };
+type TextProps = {
+  title: string;
+  before?: ReactNode;
+  /** The chat. */
+  place?: ReactNode;
+  time: string;
+  onClick: () => void;
+};
 
-/** The title first, the rest quietly; on phones below it. */
-const StripText = ({ title, rest, before, onClick }: TextProps) => (
+const between = <span className="whitespace-pre"> · </span>;
+
+/** The title first, the rest quietly; on phones below it. The time is never cut. */
+const StripText = ({ title, before, place, time, onClick }: TextProps) => (
   <button
     type="button"
     onClick={onClick}
     className={cn(
-      "min-w-0 flex-1 truncate rounded-sm text-left text-muted-foreground text-sm max-sm:flex max-sm:flex-col max-sm:leading-4.5",
+      "flex min-w-0 flex-1 rounded-sm text-left text-muted-foreground text-sm max-sm:flex-col max-sm:leading-4.5",
       focusRing,
     )}
   >
@@ -97,9 +106,17 @@ const StripText = ({ title, rest, before, onClick }: TextProps) => (
       {before}
       <b className="font-semibold text-foreground">{title}</b>
     </span>
-    <span className="max-sm:truncate max-sm:text-xs">
-      <span className="max-sm:hidden"> · </span>
-      {rest}
+    <span className="flex min-w-0 max-sm:text-xs sm:contents">
+      {place && (
+        <span className="truncate sm:shrink-3">
+          <span className="max-sm:hidden">{between}</span>
+          {place}
+        </span>
+      )}
+      <span className="shrink-0">
+        <span className={cn(!place && "max-sm:hidden")}>{between}</span>
+        {time}
+      </span>
     </span>
   </button>
 );
@@ -121,19 +138,18 @@ function MeetingRow({ row: { chatId, item, isFirst } }: RowOf<"meeting">) {
           onClick={open}
           before={<LiveDot className="mr-2.5 ml-1 align-[1px]" />}
           title={item.event?.title ?? ""}
-          rest={
-            <>
-              {isFirst && (
-                <>
-                  {title}
-                  <ChatMark chat={chat} />
-                  {" · "}
-                </>
-              )}
-              {isAllDay(occurrence)
-                ? translate("ulmera.hub.cal.allDay")
-                : `${liveForLabel(occurrence, now)} · ${untilLabel(occurrence, now)}`}
-            </>
+          place={
+            isFirst && (
+              <>
+                {title}
+                <ChatMark chat={chat} />
+              </>
+            )
+          }
+          time={
+            isAllDay(occurrence)
+              ? translate("ulmera.hub.cal.allDay")
+              : `${liveForLabel(occurrence, now)} · ${untilLabel(occurrence, now)}`
           }
         />
       }
@@ -161,7 +177,8 @@ function NextRow({ row: { chatId, item, hasChat } }: RowOf<"next">) {
         <StripText
           onClick={() => selectChat(chatId)}
           title={item.event?.title ?? ""}
-          rest={hasChat && title ? `${title} · ${time}` : time}
+          place={hasChat && title}
+          time={time}
         />
       }
       controls={
