@@ -88,8 +88,9 @@ export function NewsFeedCard({ post, onOpen }: NewsItemProps) {
       <span
         className={cn(
           "flex items-end gap-3 p-3",
+          // As high as the text, on a cover of any size.
           hasCover &&
-            "absolute inset-0 bg-linear-to-b from-36% from-transparent to-92% to-black/80",
+            "absolute inset-0 bg-linear-to-t from-[0.5rem] from-black/80 via-[3.25rem] via-black/60 to-[5.5rem] to-transparent",
         )}
       >
         <span className="flex min-w-0 flex-1 flex-col">
