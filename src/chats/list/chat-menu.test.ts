@@ -112,6 +112,23 @@ test("a chat goes to the end of a folder, whose other fields stay", async () => 
   ]);
 });
 
+test("two chats that are put into a folder one right after the other are both in it", async () => {
+  const chatIds = [client.addChat(), client.addChat()];
+  client.stores.folders.setKey("work", create(FolderSchema, { title: "Work" }));
+  client.chats.upsertFolder.mockImplementation(async ({ title, chatIds }) => {
+    await settle();
+    const folder = create(FolderSchema, { title, chatIds: chatIds.map(uuidFromString) });
+    client.stores.folders.setKey("work", folder);
+    return "work";
+  });
+  for (const chatId of chatIds) {
+    const item = entry(itemsOf(chatId), "Folder", "Work");
+    if ("onSelect" in item) item.onSelect();
+  }
+  const inFolder = () => client.stores.folders.get("work")?.chatIds.map(uuidToString);
+  await vi.waitFor(() => expect(inFolder()).toEqual(chatIds));
+});
+
 test("a chat that the user leaves closes at once, and stays open when they don't", async () => {
   const forumId = client.addChat({ kind: ChatKind.FORUM });
   const topic = { kind: ChatKind.TOPIC, parentChatId: uuidFromString(forumId) };

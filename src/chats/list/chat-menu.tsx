@@ -32,6 +32,7 @@ import { toastError } from "@/ui/overlays/toast-error";
 import type { MenuOfRow } from "@/widgets/ListMenu";
 import { muteEntries } from "@/widgets/mute-entries";
 import { markChatRead } from "./mark-read";
+import { putInFolder } from "./put-in-folder";
 
 const text = (name: KeyTail<"ulmera.left.chatListItem.contextMenu.">) =>
   translate(`ulmera.left.chatListItem.contextMenu.${name}`);
@@ -69,20 +70,17 @@ async function archive({ chatId, isArchived }: ChatListRow): Promise<void> {
   });
 }
 
-/** A check for each folder. The whole folder is written back, with the chat at its end or gone. */
+/** A check for each folder. */
 function folderEntries(chatId: string): ActionMenuItem[] {
-  const { chats, stores } = ulmera();
-  return foldersInOrder(stores).map(([folderId, { title, emoji, ord, chatIds }]) => {
-    const ids = chatIds.flatMap((id) => uuidToString(id) ?? []);
-    const isIn = ids.includes(chatId);
-    const others = ids.filter((id) => id !== chatId);
-    const change = { folderId, title, emoji, ord, chatIds: isIn ? others : [...ids, chatId] };
+  const client = ulmera();
+  return foldersInOrder(client.stores).map(([folderId, { title, emoji, chatIds }]) => {
+    const isIn = chatIds.some((id) => uuidToString(id) === chatId);
     return {
       kind: "check",
       label: emoji ? `${emoji} ${title}` : title,
       checked: isIn,
       keepOpen: true,
-      onSelect: () => run(chats.upsertFolder(change)),
+      onSelect: () => run(putInFolder(client, folderId, chatId, !isIn)),
     };
   });
 }
