@@ -13,7 +13,7 @@ import { focusRing } from "@/ui/controls/styles";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { ForumTopicList } from "../topics/entry";
-import { minimizedListWidth } from "./left-state";
+import { minimizedListRem } from "./left-state";
 import { useForumMenu } from "./use-forum-menu";
 
 /** The open topic of this forum gives the panel its name. */
@@ -30,7 +30,7 @@ function useTitle(forumId: string): string {
 /** The topics of a forum, over the list of chats. */
 export function ForumPanel({ forumId }: { forumId: string }) {
   const t = useTranslate();
-  const left = useValue(minimizedListWidth);
+  const leftRem = useValue(minimizedListRem);
   const title = useTitle(forumId);
   const forum = useRow(ulmera().stores.chats, forumId);
   const administer = useTaken(administerChat);
@@ -43,7 +43,7 @@ export function ForumPanel({ forumId }: { forumId: string }) {
       animate={{ x: 0 }}
       exit={{ x: "100%" }}
       transition={{ duration: 0.15, ease: "easeOut" }}
-      style={{ left }}
+      style={{ left: `${leftRem}rem` }}
       className="@container absolute inset-y-0 right-0 z-(--level-strip) flex flex-col border-border border-l bg-background"
     >
       <header className="flex h-16 shrink-0 items-center pr-2 pl-1">

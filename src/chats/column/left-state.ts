@@ -33,9 +33,10 @@ export const leftView = derived(
     a.openForumId === b.openForumId,
 );
 
-const railWidth = 72;
+/** It follows the size of the text, as the pictures do. */
+const railRem = 4.5;
 
 /** The width that an open forum leaves to the list: its pictures, and the folders beside them. */
-export const minimizedListWidth = derived(() =>
-  folderUiPrefs.get().layout === "left" ? 2 * railWidth : railWidth,
+export const minimizedListRem = derived(() =>
+  folderUiPrefs.get().layout === "left" ? 2 * railRem : railRem,
 );

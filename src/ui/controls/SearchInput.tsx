@@ -9,7 +9,7 @@ export function SearchInput({ className, ...props }: ComponentProps<"input">) {
     <div
       data-slot="search-input"
       className={cn(
-        "flex h-10 in-data-sheet:h-11 w-full items-center gap-2.5 rounded-xl bg-tint-hover px-3 focus-within:inset-ring-1 focus-within:inset-ring-focus-border",
+        "flex h-10 in-data-sheet:h-11 w-full min-w-0 items-center gap-2.5 rounded-xl bg-tint-hover px-3 focus-within:inset-ring-1 focus-within:inset-ring-focus-border",
         className,
       )}
     >
