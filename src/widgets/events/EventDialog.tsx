@@ -23,6 +23,7 @@ import {
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { toastError } from "@/ui/overlays/toast-error";
 import { isCoarsePointer } from "@/ui/pointer";
+import { useIsHere } from "@/ui/use-is-here";
 import { MomentPicker } from "../moment/MomentPicker";
 import { inAnHour, type Moment, momentAt, timeOf } from "../moment/moment";
 import { EventChatSelect, EventDurationSelect, EventRepeatSelect } from "./EventSelects";
@@ -126,6 +127,7 @@ function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }
     const isOfOtherChat = unsaved.current.chatId !== (presetChatId ?? "");
     return isOfOtherChat ? noTexts : unsaved.current;
   });
+  const isHere = useIsHere();
   const [proposedMs] = useState(() => initialStartMs ?? inAnHour(Date.now()));
   const [chosen, setMoment] = useState<Moment | null>(null);
   const moment = chosen ?? momentAt(editEvent ? Number(editEvent.startsAtMs) : proposedMs);
@@ -150,10 +152,12 @@ function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }
     setPast(!isAllowed);
     if (!isAllowed) return;
     const { events, stores } = ulmera();
+    const sent = unsaved.current;
     try {
       await events.upsertEvent(chatId, fieldsOfDraft(draft, editEvent, stores.chats.get(chatId)));
-      unsaved.current = noTexts;
-      onDone();
+      // After a long wait the user may be at another event.
+      if (unsaved.current === sent) unsaved.current = noTexts;
+      if (isHere()) onDone();
     } catch (error) {
       pageLog("web", "error", "[events] upsert failed", { err: String(error) });
       toastError("ulmera.events.dialog.failed", error);

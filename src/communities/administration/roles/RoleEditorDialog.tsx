@@ -25,9 +25,10 @@ import {
 } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { toastError } from "@/ui/overlays/toast-error";
+import { useIsHere } from "@/ui/use-is-here";
 import { SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
 import { RoleName } from "./RoleName";
-import { PERMISSION_GROUPS, ROLE_NAME_MAX, roleSchema } from "./role-draft";
+import { PERMISSION_GROUPS, ROLE_NAME_MAX, rightsAfter, roleSchema } from "./role-draft";
 
 const texts = "ulmera.settings.peer.roles";
 
@@ -40,31 +41,35 @@ type Props = {
   onClose: () => void;
 };
 
-/** Names a role, and says what it allows. */
+/**
+ * Names a role, and says what it allows. What others change meanwhile shows where nothing was chosen
+ * yet: a new name must not give back rights that somebody has just taken.
+ */
 export function RoleEditorDialog({ chatId, role, isForum, canManage, onClose }: Props) {
   const translate = useTranslate();
   const { can } = useChatPermissions(chatId);
   const form = useForm({
     resolver: zodResolver(roleSchema),
     mode: "onTouched",
-    defaultValues: { name: role?.name ?? "" },
+    values: { name: role?.name ?? "" },
+    resetOptions: { keepDirtyValues: true },
   });
   const { errors, isSubmitting } = form.formState;
   const typed = useWatch({ control: form.control, name: "name" }).trim();
-  const [color, setColor] = useState(role?.color ?? 0);
-  const [mentionable, setMentionable] = useState(role?.mentionable ?? false);
-  const [rights, setRights] = useState<ReadonlySet<ChatPermission>>(new Set(role?.permissions));
+  const [chosenColor, setColor] = useState<number | null>(null);
+  const [isChosenMentionable, setMentionable] = useState<boolean | null>(null);
+  const [switched, setSwitched] = useState<ReadonlyMap<ChatPermission, boolean>>(new Map());
+  const color = chosenColor ?? role?.color ?? 0;
+  const mentionable = isChosenMentionable ?? role?.mentionable ?? false;
+  const rights = rightsAfter(role, switched);
+  const isHere = useIsHere();
 
-  const toggle = (right: ChatPermission, isOn: boolean) => {
-    const others = [...rights].filter((other) => other !== right);
-    setRights(new Set(isOn ? [...others, right] : others));
-  };
   const submit = form.handleSubmit(async ({ name }) => {
     const roleId = uuidToString(role?.id);
     try {
-      const fields = { roleId, name, color, mentionable, permissions: [...rights] };
+      const fields = { roleId, name, color, mentionable, permissions: rights };
       await ulmera().chats.upsertRole(chatId, fields);
-      onClose();
+      if (isHere()) onClose();
     } catch (error) {
       toastError(`${texts}.saveFailed`, error);
     }
@@ -130,10 +135,10 @@ export function RoleEditorDialog({ chatId, role, isForum, canManage, onClose }: 
                       <SwitchRow
                         key={right}
                         label={translate(`${texts}.perm.${flag}`)}
-                        checked={rights.has(right)}
+                        checked={rights.includes(right)}
                         // Nobody gives or takes rights that they don't hold themselves.
                         disabled={!canManage || !can(right)}
-                        onCheckedChange={(isOn) => toggle(right, isOn)}
+                        onCheckedChange={(isOn) => setSwitched(new Map(switched).set(right, isOn))}
                       />
                     );
                   })}

@@ -85,7 +85,8 @@ export function RolesPage({ chatId, isForum }: Props) {
       {dialog === "editor" && (
         <RoleEditorDialog
           chatId={chatId}
-          role={role}
+          // Of one that somebody deleted the editor keeps the last state: saving says that it's gone.
+          role={current ?? role}
           isForum={isForum}
           canManage={canManage}
           onClose={close}

@@ -1,4 +1,4 @@
-import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { ChatPermission, type ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import * as z from "zod/mini";
 import { translate } from "@/i18n/i18n";
 
@@ -43,3 +43,12 @@ export const PERMISSION_GROUPS = [
     rights: [ChatPermission.KICK, ChatPermission.BAN, ChatPermission.MODERATE_CALL],
   },
 ] as const;
+
+/** What a role allows once some rights are given or taken. The editor doesn't show all it may have. */
+export function rightsAfter(
+  role: Pick<ChatRole, "permissions"> | undefined,
+  switched: ReadonlyMap<ChatPermission, boolean>,
+): ChatPermission[] {
+  const kept = (role?.permissions ?? []).filter((right) => !switched.has(right));
+  return [...kept, ...[...switched.keys()].filter((right) => switched.get(right))];
+}

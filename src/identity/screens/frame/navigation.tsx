@@ -1,10 +1,11 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { type NavigateOptions, useNavigate } from "react-router";
 import { authReturnPath, withReturnPath } from "@/identity/auth-urls";
 import { useSession } from "@/identity/identity";
 import { useValue } from "@/lib/store/hooks";
 import { isAppReady } from "@/shell/app-ready";
 import { Redirect, useRedirect } from "@/shell/routes/Redirect";
+import { useIsHere } from "@/ui/use-is-here";
 
 type AuthPath = "/auth" | "/register" | "/forgot-password" | "/flow" | "/security";
 
@@ -14,16 +15,9 @@ export const authRoute = (path: AuthPath): string => withReturnPath(path, authRe
 /** Moves on to another screen of signing in. A screen that was left meanwhile moves nobody. */
 export function useGo() {
   const navigate = useNavigate();
-  const isHere = useRef(false);
-  // Set before the screen shows: a press can come at once.
-  useLayoutEffect(() => {
-    isHere.current = true;
-    return () => {
-      isHere.current = false;
-    };
-  }, []);
+  const isHere = useIsHere();
   return (path: AuthPath, options?: NavigateOptions) => {
-    if (isHere.current) void navigate(authRoute(path), options);
+    if (isHere()) void navigate(authRoute(path), options);
   };
 }
 

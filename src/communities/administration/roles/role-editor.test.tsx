@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { create, type MessageInitShape } from "@bufbuild/protobuf";
+import { ChatKind, ChatPermission, ChatRoleSchema } from "@proto/ulmera/v1/domain/chat_pb";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test } from "vitest";
+import { clientAtom } from "@/client/current-client";
+import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { TestClient } from "@/shell/testing/test-client";
+import { TooltipProvider } from "@/ui/controls/Tooltip";
+import { RolesPage } from "./RolesPage";
+
+afterEach(() => {
+  cleanup();
+  clientAtom.set(null);
+});
+
+test("a new name doesn't give back what somebody else has just taken from the role", async () => {
+  const client = new TestClient();
+  const chatId = client.addChat({
+    kind: ChatKind.GROUP,
+    ownerUserId: uuidFromString(client.selfId),
+  });
+  const { BAN, KICK, MANAGE_TOPICS, PIN_MESSAGES } = ChatPermission;
+  const id = uuidFromString(randomUuid());
+  const store = (fields: MessageInitShape<typeof ChatRoleSchema>) =>
+    client.stores.chatRoles.setKey(chatId, [create(ChatRoleSchema, { id, ...fields })]);
+  store({ name: "Guard", permissions: [KICK, BAN, MANAGE_TOPICS] });
+  render(<RolesPage chatId={chatId} isForum={false} />, { wrapper: TooltipProvider });
+  fireEvent.click(screen.getByRole("button", { name: "Edit role" }));
+  fireEvent.change(screen.getByLabelText("Name"), { target: { value: "Keeper" } });
+  fireEvent.click(screen.getByRole("switch", { name: "Pin messages" }));
+  store({ name: "Guard", permissions: [KICK, MANAGE_TOPICS], color: 3 });
+  await screen.findByText("2 permissions");
+  await act(async () => fireEvent.click(screen.getByRole("button", { name: "Save" })));
+  const roleId = uuidToString(id);
+  const permissions = [KICK, MANAGE_TOPICS, PIN_MESSAGES];
+  expect(client.chats.upsertRole.mock.calls).toEqual([
+    [chatId, { roleId, name: "Keeper", color: 3, mentionable: false, permissions }],
+  ]);
+});
