@@ -73,7 +73,12 @@ test("two newcomers find each other, and a group that one of them makes", async 
   const found = column(hers).getByRole("button", { name: /^Boris Koch/ });
   await expect(found.locator("[data-slot=presence-dot][data-state=online]")).toBeVisible();
   await found.click();
-  await press(hers, "Message");
+  const message = hers.getByRole("button", { name: "Message", exact: true });
+  await expect(message).toBeVisible();
+  await hers.keyboard.press("Escape");
+  await expect(message).toBeHidden();
+  await found.click();
+  await message.click();
   await write(hers, "Is that you?");
   await expect(rows(his).filter({ hasText: "Is that you?" })).toBeVisible();
 

@@ -5,6 +5,7 @@ import { closeUserPeek, type UserPeek } from "@/shell/navigation/peeks";
 import { userLabel } from "@/text/names";
 import { IconButton } from "@/ui/controls/IconButton";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
+import { useEscape } from "@/ui/history/escape";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
@@ -18,6 +19,7 @@ export function PersonPeekView({ user, relation }: UserPeek) {
   const isCompact = useWindowSizeClass() === "compact";
   const userId = uuidToString(user.id) ?? undefined;
   const title = userLabel(user);
+  useEscape("chat", true, closeUserPeek);
   return (
     <div className="grain flex min-h-0 min-w-0 flex-1 flex-col">
       <IslandHeader floating>
