@@ -18,8 +18,10 @@ import { usePresenceInView } from "./use-presence-in-view";
 
 const usualHeight = 76;
 const overscan = 8;
-/** The button for new chats covers nothing of the last row. */
+/** The button for new chats covers nothing of the last row, nor of one that the keyboard reaches. */
 const freeBelow = 80;
+/** For the focus ring of the highest row. */
+const ringRoom = 4;
 
 type Props = { folderId: string | null; isMinimized: boolean };
 
@@ -68,9 +70,10 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
     estimateSize: () => usualHeight,
     getItemKey: (index) => rows[index]?.chatId ?? `dialog-${index}`,
     overscan,
-    // Room for the focus ring of the first row.
-    paddingStart: 4,
+    paddingStart: ringRoom,
+    scrollPaddingStart: ringRoom,
     paddingEnd: freeBelow,
+    scrollPaddingEnd: freeBelow,
   });
   const inView = virtualizer.getVirtualItems();
   usePresenceInView(inView.map(({ index }) => rows[index]));
@@ -89,7 +92,7 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
     <div
       ref={scroller}
       className={cn(
-        "min-h-0 flex-1 overflow-y-auto overscroll-contain",
+        "min-h-0 flex-1 scroll-pt-1 scroll-pb-20 overflow-y-auto overscroll-contain",
         isMinimized ? "pl-1" : "px-2",
       )}
     >
