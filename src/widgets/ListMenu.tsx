@@ -28,6 +28,10 @@ export function ListMenu({ menuOf, className, children }: Props) {
   const [key, setKey] = useState<string | null>(null);
   const [isOpen, setIsOpen] = useState(false);
   const menu = useDerived(() => (key === null ? null : menuOf(key)), [key, menuOf]);
+  // Its row is gone, and what was offered there with it; the items stay while the menu fades.
+  if (isOpen && !menu) setIsOpen(false);
+  const [shown, setShown] = useState(menu);
+  if (menu && menu !== shown) setShown(menu);
 
   const aim = (event: SyntheticEvent) => {
     asked.current = rowAt(event);
@@ -40,8 +44,8 @@ export function ListMenu({ menuOf, className, children }: Props) {
   return (
     <ActionMenu
       mode="context"
-      title={menu?.title}
-      items={menu?.items ?? []}
+      title={shown?.title}
+      items={shown?.items ?? []}
       open={isOpen}
       onOpenChange={open}
       trigger={
