@@ -236,6 +236,12 @@ test("two people write to each other, and Escape leaves one thing at a time", as
   await expect(said(phone, "At six")).toBeInViewport();
   await phone.bringToFront();
   await expect(page.locator("[data-status=read]")).toHaveCount(1);
+  await phone.getByTestId("chat-actions").click();
+  await phone.getByText("Select messages").click();
+  await expect(phone.getByText("0 selected")).toBeVisible();
+  await phone.goBack();
+  await expect(phone.getByText("0 selected")).toHaveCount(0);
+  await expect(list(phone)).toBeInViewport();
 
   await page.bringToFront();
   await page.getByTestId("chat-actions").click();

@@ -62,7 +62,7 @@ function PollForm({ onCreate }: Pick<PollCreateDialogProps, "onCreate">) {
           placeholder={translate("ulmera.middle.poll.create.questionPlaceholder")}
           onChange={(event) => draft.setTitle(event.target.value)}
           onBlur={() => draft.leave("title")}
-          className="min-h-9"
+          className="min-h-8 in-data-sheet:min-h-11 in-data-sheet:py-2.5"
         />
       </CountedField>
       <CountedField

@@ -14,12 +14,13 @@ import { CHAT_COLUMN_FEATURES, type ChatColumnProps } from "@/shell/slots/chat-c
 import { dmPeerId } from "@/text/chat-names";
 import { cn } from "@/ui/cn";
 import { useEscape } from "@/ui/history/escape";
+import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { useMessageActions, useWriting } from "../list/entry";
 import { BottomArea } from "./BottomArea";
 import { ColumnHeader } from "./ColumnHeader";
 import { ColumnMessages } from "./ColumnMessages";
 import { useFileDrop } from "./DropOverlay";
-
 import { PartMounts } from "./parts";
 import { SelectionBar } from "./SelectionBar";
 import { useHistory } from "./use-history";
@@ -56,6 +57,8 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
   const selection = useSelection();
   const forward = useTaken(openForward);
   useEscape("selection", selection.isActive, selection.clear);
+  // A phone has no other key for it.
+  useHistoryLayer(useWindowSizeClass() === "compact" && selection.isActive, selection.clear);
   useEscape("chat", isMain, () => selectChat(null));
   useSearchKey(isMain ? chatId : null);
   const drop = useFileDrop(writing.drop);

@@ -22,7 +22,7 @@ export function MediaViewer({ open, onOpenChange }: Props) {
   const { files, initialIndex } = useValue(mediaViewerStore);
   const [index, setIndex] = useState(initialIndex);
   const [area, setArea] = useState<HTMLElement | null>(null);
-  const { view, reset, zoomBy, dragProps } = usePictureView(area);
+  const { view, reset, zoomBy, dragProps } = usePictureView(area, (by) => step(by));
   const level = useOverlayLevel("viewer");
   const close = () => onOpenChange(false);
   // It covers the whole window: Back must not change what nobody sees.

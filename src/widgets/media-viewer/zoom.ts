@@ -1,3 +1,5 @@
+import { isSwipeCommitted } from "@/ui/swipe";
+
 export const MIN_ZOOM = 1;
 export const MAX_ZOOM = 5;
 export const ZOOM_STEP = 0.5;
@@ -18,3 +20,10 @@ export function zoomTo(view: PictureView, zoom: number): PictureView {
 
 export const zoomByWheel = (view: PictureView, deltaY: number): PictureView =>
   zoomTo(view, view.zoom * (1 - WHEEL_FACTOR * deltaY));
+
+/** Which picture a finger asks for that went so far over the window: the next, the one before or none. */
+export function swipeStep({ x, y }: PictureView["pan"], ms: number, width: number): number {
+  const isSideways = Math.abs(x) > 2 * Math.abs(y);
+  if (!isSideways || !isSwipeCommitted(Math.abs(x), Math.abs(x) / ms, width)) return 0;
+  return -Math.sign(x);
+}
