@@ -243,6 +243,12 @@ test("two people write to each other, and Escape leaves one thing at a time", as
   await expect(phone.getByText("0 selected")).toHaveCount(0);
   await expect(list(phone)).toBeInViewport();
 
+  // The window of one lies behind others now.
+  await page.evaluate(() => dispatchEvent(new Event("blur")));
+  await write(boris, "Bring a map");
+  await write(boris, "And tea");
+  await expect(page.locator("[data-mlkind=unread] + *")).toContainText("Bring a map");
+
   await page.bringToFront();
   await page.getByTestId("chat-actions").click();
   await page.getByRole("menuitem", { name: "Select messages" }).click();

@@ -27,7 +27,7 @@ import { useJump } from "./use-jump";
 import { useListEdges } from "./use-list-edges";
 import { useListOpening } from "./use-list-opening";
 import { usePostViews } from "./use-post-views";
-import { useCaughtUp, useReadAtOpening } from "./use-read-at-opening";
+import { useAbsence, useCaughtUp, useReadAtOpening } from "./use-read-at-opening";
 import { useReadMarks } from "./use-read-marks";
 import { useShownItems } from "./use-shown-items";
 import { useView } from "./use-view";
@@ -104,6 +104,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
     activeMessageId,
   });
   useCaughtUp(shown, hasNewer, () => setReadAtOpening(0n));
+  useAbsence(shown, place, (msgId) => !props.rows && setReadAtOpening(msgId));
   const { items, window } = shown;
   const setWindow = useCallback(
     (next: ListWindow) => setShown((now) => ({ ...now, window: next })),
