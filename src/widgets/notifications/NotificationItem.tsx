@@ -1,5 +1,5 @@
 import { Trash2 } from "lucide-react";
-import { memo, useId } from "react";
+import { memo, useId, useRef } from "react";
 import { isInviteNotification, omitsChatTitle } from "@/derived/notifications/kinds";
 import type { NotificationRow } from "@/derived/notifications/rows";
 import { useNotificationText } from "@/derived/notifications/texts";
@@ -13,6 +13,7 @@ import { isStrayClick } from "@/ui/stray-click";
 import { InviteActions } from "./InviteActions";
 import { NotificationAvatar } from "./NotificationAvatar";
 import { NotificationSentence } from "./NotificationSentence";
+import { usePassFocusOn } from "./use-pass-focus-on";
 
 type Props = {
   row: NotificationRow;
@@ -25,6 +26,8 @@ type Props = {
 export const NotificationItem = memo(function NotificationItem({ row, onOpened, onDelete }: Props) {
   const t = useTranslate();
   const textId = useId();
+  const box = useRef<HTMLDivElement>(null);
+  usePassFocusOn(box);
   const { notification, chat } = row;
   const { isRead, updatedAtMs } = notification;
   const { body, quote } = useNotificationText(row);
@@ -40,6 +43,7 @@ export const NotificationItem = memo(function NotificationItem({ row, onOpened, 
   };
   return (
     <div
+      ref={box}
       data-slot="notification-item"
       className="group/item relative flex min-h-14 items-center gap-3 rounded-xl p-2 hover:bg-tint-hover"
     >
