@@ -3,8 +3,8 @@ import { create } from "@bufbuild/protobuf";
 import { ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { MessageSchema, ReactionSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { UserSchema, UserSettingsSchema } from "@proto/ulmera/v1/domain/user_pb";
-import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
+import { randomUuid } from "@/schema/ids";
 import { OperationTelemetry } from "@/telemetry/operations";
 import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { emptyWindow, refreshWindowView } from "../world/timeline-window";
@@ -20,20 +20,22 @@ const keyOf = (byte: number): CacheKeyProvider => ({
 });
 const user = (displayName: string) => create(UserSchema, { displayName });
 
+/** Another one for each test, whose database is empty. */
+let userId: string;
 beforeEach(() => {
-  globalThis.indexedDB = new IDBFactory();
+  userId = randomUuid();
   coreLogger.setLevel(LogLevel.Off);
 });
 
 /** A tab with its own world over the common database. */
 async function openTab(keys = keyOf(1)): Promise<CacheHandle & { world: World }> {
   const world = new World();
-  const cache = await openOfflineCache({ world, userId: "anna", keys, telemetry });
+  const cache = await openOfflineCache({ world, userId, keys, telemetry });
   return { ...cache, world };
 }
 
 /** What lies in the database, unsealed by nobody. */
-const rawTable = (name: string) => new IdbStorage(cacheLayout("anna")).table(name);
+const rawTable = (name: string) => new IdbStorage(cacheLayout(userId)).table(name);
 const keysIn = async (name: string) => Object.keys(await rawTable(name).getAll());
 
 test("a reload brings back what was seen last, and nothing readable lies on the disk", async () => {
@@ -69,6 +71,13 @@ test("a reload brings back what was seen last, and nothing readable lies on the 
   await next.attach();
   await vi.waitFor(async () => expect((await openTab()).world.tables.users.size).toBe(0));
   expect((await openTab()).world.settings.get()).toBeNull();
+});
+
+test("a page opens its database once, however often somebody signs in", async () => {
+  const open = vi.spyOn(indexedDB, "open");
+  for (let time = 0; time < 3; time++) await (await openTab()).wipe();
+  expect(open).toHaveBeenCalledOnce();
+  open.mockRestore();
 });
 
 test("only an attached tab writes, and later also what it learned while it wasn't", async () => {
@@ -157,7 +166,7 @@ test("a damaged record costs only itself", async () => {
   await vi.waitFor(async () => expect(await keysIn("cursors")).toHaveLength(1));
   await rawTable("users").set("anna", new Uint8Array(12));
   await rawTable("users").set("boris", new Uint8Array(80));
-  await rawTable("cursors").set("sync:cursors:anna", new Uint8Array(80));
+  await rawTable("cursors").set(`sync:cursors:${userId}`, new Uint8Array(80));
   const next = await openTab();
   expect([[...next.world.tables.users.keys()], next.cursors]).toEqual([["clara"], new Map()]);
   await vi.waitFor(async () => expect(await keysIn("users")).toEqual(["clara"]));
@@ -178,7 +187,7 @@ test("signing out empties the cache while others use it, and keeps nothing that 
   await first.storage.blobTable("outboxBlobs").set("unsent:1", new Blob(["y"]));
   first.world.tables.users.setKey("clara", user("Clara"));
   await new Promise((resolve) => setTimeout(resolve, 20));
-  for (const name of cacheLayout("anna").stores)
+  for (const name of cacheLayout(userId).stores)
     expect([name, await keysIn(name)]).toEqual([name, []]);
   expect(await second.storage.table("users").getAll()).toEqual({});
 });

@@ -2,12 +2,17 @@ import type { DatabaseLayout } from "./idb-connection";
 import { IdbStorage } from "./idb-storage";
 import { type CacheStorage, MemoryStorage } from "./storage";
 
-/** By database: what a page without an object database keeps until it is closed. */
-const memories = new Map<string, CacheStorage>();
+/**
+ * By name: the databases of this page, however often people sign in and out. A page without any keeps
+ * what it would store until it is closed.
+ */
+const backends = new Map<string, CacheStorage>();
 
 export function openBackend(layout: DatabaseLayout): CacheStorage {
-  if (typeof indexedDB !== "undefined") return new IdbStorage(layout);
-  const memory = memories.get(layout.name) ?? new MemoryStorage();
-  memories.set(layout.name, memory);
-  return memory;
+  const known = backends.get(layout.name);
+  if (known) return known;
+  const hasDatabases = typeof indexedDB !== "undefined";
+  const backend = hasDatabases ? new IdbStorage(layout) : new MemoryStorage();
+  backends.set(layout.name, backend);
+  return backend;
 }
