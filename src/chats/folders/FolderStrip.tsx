@@ -27,7 +27,8 @@ export function FolderStrip({ tabs, activeId }: FolderTabsProps) {
     <TabStrip
       label={translate("ulmera.left.chatFolders.label")}
       activeId={activeId}
-      className="h-10 px-3 pb-1.5"
+      // Room above for the ring of the focus.
+      className="-mt-1 h-11 px-3 pt-1 pb-1.5"
     >
       {tabs.map(({ id, title, emoji, unreadCount }) => {
         const Icon = systemFolderIcons[id ?? ""];

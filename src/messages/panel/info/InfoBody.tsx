@@ -67,7 +67,7 @@ export const InfoBody = memo(function InfoBody({ chatId, tab }: Props) {
           <TabStrip
             label={translate("ulmera.right.info.title")}
             activeId={activeId}
-            className="mt-4 mb-2 px-4"
+            className="mt-3 mb-1 px-4 py-1"
           >
             {tabs.map((one) => (
               <InfoTabChip key={one.id} tab={one} isActive={one.id === activeId} />
