@@ -9,6 +9,7 @@ import { handleStatusKey } from "@/derived/handles/handle-verdicts";
 import { useHandleAvailability } from "@/derived/handles/use-handle-availability";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { firstCharacter } from "@/text/characters";
+import { CHAT_ABOUT_MAX, CHAT_TITLE_MAX } from "@/text/chat-limits";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
@@ -32,8 +33,6 @@ const schema = z.object({
   handle: optionalHandleSchema,
   about: z.string().check(z.trim()),
 });
-
-const longestTitle = 128;
 
 type Props = { kind: NewChatKind; invitees: readonly User[] };
 
@@ -75,7 +74,7 @@ export function CreatePeerDetailsForm({ kind, invitees }: Props) {
           <FieldLabel>{t("ulmera.left.createPeer.titleLabel")}</FieldLabel>
           <Input
             autoComplete="off"
-            maxLength={longestTitle}
+            maxLength={CHAT_TITLE_MAX}
             placeholder={namePlaceholder}
             {...form.register("title")}
           />
@@ -98,6 +97,7 @@ export function CreatePeerDetailsForm({ kind, invitees }: Props) {
           <Field>
             <FieldLabel>{t("ulmera.left.createPeer.descriptionLabel")}</FieldLabel>
             <Textarea
+              maxLength={CHAT_ABOUT_MAX}
               placeholder={t("ulmera.left.createPeer.descriptionPlaceholder")}
               {...form.register("about")}
             />

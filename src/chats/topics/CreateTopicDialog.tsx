@@ -7,6 +7,7 @@ import { ulmera } from "@/client/current-client";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { trackAnalytics } from "@/identity/analytics";
 import { firstCharacter } from "@/text/characters";
+import { CHAT_TITLE_MAX } from "@/text/chat-limits";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { FieldError } from "@/ui/controls/Field";
@@ -30,15 +31,13 @@ const TOPIC_COLORS = [
   0xfb6f5f,
 ] as const;
 
-const longestTitle = 128;
-
 /** One line without gaps. */
 const schema = z.object({
   title: z.string().check(
     z.trim(),
     z.overwrite((title) => title.replace(/\s+/g, " ")),
     z.minLength(1, { error: () => translate("ulmera.left.forumTopics.nameRequired") }),
-    z.maxLength(longestTitle, { error: () => translate("ulmera.left.forumTopics.nameTooLong") }),
+    z.maxLength(CHAT_TITLE_MAX, { error: () => translate("ulmera.left.forumTopics.nameTooLong") }),
   ),
 });
 
@@ -108,7 +107,7 @@ function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void })
           <Input
             autoFocus
             autoComplete="off"
-            maxLength={longestTitle}
+            maxLength={CHAT_TITLE_MAX}
             aria-label={name}
             aria-invalid={errors.title !== undefined || undefined}
             placeholder={name}

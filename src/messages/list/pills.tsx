@@ -10,7 +10,7 @@ import { splitNames } from "./marked-text";
 
 /** The look of everything that stands in the middle of the list. */
 export const pillStyles =
-  "max-w-full text-balance rounded-2xl bg-island/90 px-3 py-1 text-center text-xs leading-[1.125rem] shadow-(--hairline)";
+  "wrap-anywhere max-w-full text-balance rounded-2xl bg-island/90 px-3 py-1 text-center text-xs leading-[1.125rem] shadow-(--hairline)";
 
 const PillRow = ({ children }: { children: ReactNode }) => (
   <div className="flex justify-center py-1">{children}</div>

@@ -6,7 +6,7 @@ import { useChatPermissions } from "@/derived/chats/permissions";
 import { agendaItems } from "@/derived/events/agenda";
 import { ensureChatEvents } from "@/derived/events/chat-events";
 import { formatTimeRange } from "@/derived/events/event-texts";
-import { nextOccurrenceOf } from "@/derived/events/occurrences";
+import { isAllDay, nextOccurrenceOf } from "@/derived/events/occurrences";
 import { canManageEvents } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow } from "@/lib/store/hooks";
@@ -42,8 +42,9 @@ function rowsOf(chatId: string): readonly Row[] {
 }
 
 function timeOf({ event, startMs }: Row): string {
-  const range = formatTimeRange(startMs, startMs + event.durationMin * 60_000);
-  return `${dayFormatter().format(startMs)}, ${range}`;
+  const endMs = startMs + event.durationMin * 60_000;
+  const gap = isAllDay({ startMs, endMs }) ? " · " : ", ";
+  return `${dayFormatter().format(startMs)}${gap}${formatTimeRange(startMs, endMs)}`;
 }
 
 /** What the chat has planned. */

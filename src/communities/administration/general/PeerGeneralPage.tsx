@@ -5,6 +5,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { trackAnalytics } from "@/identity/analytics";
 import { useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
+import { CHAT_ABOUT_MAX, CHAT_TITLE_MAX } from "@/text/chat-limits";
 import { Field, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
 import { Textarea } from "@/ui/controls/Textarea";
@@ -16,8 +17,6 @@ import { PeerHandleField } from "./PeerHandleField";
 import { saveGeneral } from "./save-general";
 import { TopicColours } from "./TopicColours";
 import { leaveAtEnter, useSavedField } from "./use-held-text";
-
-const longestTitle = 128;
 
 function kindName(kind: ChatKind | undefined) {
   if (kind === ChatKind.CHANNEL) return "channel";
@@ -88,7 +87,7 @@ function TitleField({ chatId, chat, canEdit }: GeneralProps) {
       <FieldLabel>{translate("ulmera.settings.chat.fields.titleLabel")}</FieldLabel>
       <Input
         autoComplete="off"
-        maxLength={longestTitle}
+        maxLength={CHAT_TITLE_MAX}
         onKeyDown={leaveAtEnter}
         placeholder={translate("ulmera.settings.chat.fields.titlePlaceholder")}
         disabled={!canEdit}
@@ -108,6 +107,8 @@ function AboutField({ chatId, chat, canEdit }: GeneralProps) {
     <Field>
       <FieldLabel>{translate("ulmera.settings.chat.fields.aboutLabel")}</FieldLabel>
       <Textarea
+        maxLength={CHAT_ABOUT_MAX}
+        className="max-h-60"
         placeholder={translate("ulmera.settings.chat.fields.aboutPlaceholder")}
         disabled={!canEdit}
         {...field}
