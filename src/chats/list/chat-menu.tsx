@@ -23,8 +23,7 @@ import { foldersInOrder } from "@/derived/chats/folder-tabs";
 import { translate } from "@/i18n/i18n";
 import type { KeyTail } from "@/i18n/keys";
 import { uuidToString } from "@/schema/ids";
-import { navigationState, showChatList } from "@/shell/navigation/navigation-state";
-import { selectChat } from "@/shell/navigation/select-chat";
+import { closeChat } from "@/shell/links/show-chat";
 import { createFolder } from "@/shell/requests/chats";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import type { useConfirm } from "@/ui/overlays/ConfirmProvider";
@@ -48,16 +47,6 @@ const separator: ActionMenuItem = { kind: "separator" };
 /** What goes wrong is said; everything stays as it was. */
 const run = (work: Promise<unknown>) =>
   void work.catch((error) => toastError("ulmera.left.chatMenu.failed", error));
-
-/** A chat that is gone can't stay open, nor can a topic of it. */
-function closeChat(chatId: string): void {
-  const { forumId, selectedChatId } = navigationState.get();
-  const selected = ulmera().stores.chats.get(selectedChatId ?? "");
-  if (selectedChatId === chatId || uuidToString(selected?.parentChatId) === chatId) {
-    selectChat(null);
-  }
-  if (forumId === chatId) showChatList();
-}
 
 async function archive({ chatId, isArchived }: ChatListRow): Promise<void> {
   await ulmera().chats.updateChatSettings(chatId, { isArchived: !isArchived });

@@ -1,8 +1,7 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { memo, Suspense, useEffect, useMemo, useRef } from "react";
+import { memo, Suspense, useEffect, useMemo } from "react";
 import { ulmera } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
-import { uuidToString } from "@/schema/ids";
 import { showOwnChat } from "@/shell/links/show-chat";
 import { isHubOpenAtom, selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { chatPeek, closeChatPeek, userPeek, useShownChat } from "@/shell/navigation/peeks";
@@ -11,7 +10,7 @@ import { chatRefOf } from "@/text/chat-names";
 import { SyncPhase } from "@/wire/phases";
 import { EmptyPane } from "./EmptyPane";
 import { ChatColumn, ForumPeekView, PersonPeekView } from "./loaded-parts";
-import { tellOfLoss } from "./tell-of-loss";
+import { useLossTold } from "./use-loss-told";
 
 /** What the user has opened: a chat, a person, the first page, or nothing. */
 export function MiddleColumn() {
@@ -35,7 +34,7 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
   const { stores } = ulmera();
   const own = useRow(stores.chats, chatId);
   const isOwn = own !== undefined;
-  const lastOwn = useRef(own);
+  useLossTold(chatId, own);
   const hasPeek = useValue(chatPeek) !== null;
   const chat = useShownChat(chatId);
   const isLive = useValue(stores.syncPhase) === SyncPhase.Live;
@@ -45,14 +44,9 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
     if (isOwn && hasPeek) closeChatPeek();
   }, [isOwn, hasPeek]);
   useEffect(() => {
-    if (own) lastOwn.current = own;
-  }, [own]);
-  useEffect(() => {
-    if (chat || !isLive) return;
     // It was left or deleted elsewhere, or the user was put out.
-    if (lastOwn.current && uuidToString(lastOwn.current.id) === chatId) tellOfLoss(lastOwn.current);
-    selectChat(null);
-  }, [chat, chatId, isLive]);
+    if (!chat && isLive) selectChat(null);
+  }, [chat, isLive]);
 
   const isOwnForum = own?.kind === ChatKind.FORUM;
   useEffect(() => {

@@ -1,7 +1,13 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ulmera } from "@/client/current-client";
+import { uuidToString } from "@/schema/ids";
 import { isCompactWindow } from "@/ui/overlays/window-size-class";
-import { closeSearch, navigationState, openForumTopics } from "../navigation/navigation-state";
+import {
+  closeSearch,
+  navigationState,
+  openForumTopics,
+  showChatList,
+} from "../navigation/navigation-state";
 import { closeUserPeek } from "../navigation/peeks";
 import { selectChat } from "../navigation/select-chat";
 
@@ -17,4 +23,14 @@ export function showOwnChat(chatId: string): void {
   // On a phone the list lies below whatever else is open.
   if (isCompactWindow()) closeUserPeek();
   if (isCompactWindow() || navigationState.get().selectedChatId === chatId) selectChat(null);
+}
+
+/** Takes a chat from the screen, a forum with its topics: the user is about to leave or delete it. */
+export function closeChat(chatId: string): void {
+  const { forumId, selectedChatId } = navigationState.get();
+  const selected = ulmera().stores.chats.get(selectedChatId ?? "");
+  if (selectedChatId === chatId || uuidToString(selected?.parentChatId) === chatId) {
+    selectChat(null);
+  }
+  if (forumId === chatId) showChatList();
 }
