@@ -71,6 +71,8 @@ function MemberCount({ chat }: { chat: Chat }) {
     if (total > 0) return translate("ulmera.right.info.members", { count: total });
     const listId = communityIdOf(chat) ?? "";
     const count = participants.get(listId)?.length ?? 0;
+    // Somebody is in every chat: it isn't known yet, or to whoever only looks at the chat.
+    if (count === 0) return "\u00a0";
     const hasMore = !!memberPages(client).get(listId)?.cursor;
     return translate(`ulmera.right.info.${hasMore ? "membersMore" : "members"}`, { count });
   }, [chat, chatId, client, translate]);
