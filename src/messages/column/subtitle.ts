@@ -44,6 +44,8 @@ function subtitleOf(chat: Chat, timelineId: string): Subtitle {
   const typing = typingText(timelineId, peerId !== null);
   if (typing) return { text: typing, isLive: true };
   if (peerId === null) return { text: chatSubtitle(chat, stores.users, selfId), isLive: false };
+  // Nobody was seen lately.
+  if (stores.users.get(peerId)?.deleted) return { text: "", isLive: false };
   const [activity] = presence?.activities ?? [];
   if (activity?.name) {
     const text = translate("ulmera.middle.column.playing", { name: activity.name });

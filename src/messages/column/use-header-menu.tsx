@@ -129,7 +129,7 @@ export function useHeaderMenu(
     ),
     separator,
   );
-  if (isPerson && peerId !== null) {
+  if (isPerson && peerId !== null && (isBlocked || !isPeerGone)) {
     const isBot = kind === "bot";
     const label = isBlocked ? (isBot ? "restartBot" : "unblock") : isBot ? "stopBot" : "block";
     const change = () => quietly(isBlocked ? users.unblock(peerId) : users.block(peerId));
