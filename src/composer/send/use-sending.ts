@@ -16,18 +16,19 @@ type Options = ComposerProps & { writing: Writing; attachments: Attachments };
 
 /** What becomes of the composer's content. The composer is ready for the next message at once. */
 export function useSending({ writing, attachments, ...props }: Options) {
-  const { target, replyToMessageId, editingRow, onClearReply, onClearEditing, onDelete } = props;
+  const { target, replyToMessageId, replyRow, editingRow, onClearReply, onClearEditing, onDelete } =
+    props;
   const { timelineId, threadRootMsgId } = target;
   const client = ulmera();
   const translate = useTranslate();
   const confirm = useConfirm();
 
   /** What a message sent now belongs to and answers. */
-  const replyFields = () => ({
-    threadRootMsgId,
-    replyToMsgId: replyToMessageId ?? undefined,
-    replyQuote: quoteOf(replyToMessageId),
-  });
+  const replyFields = () => {
+    // The service refuses answers to what was deleted meanwhile.
+    const answered = replyRow?.message.isDeleted ? undefined : (replyToMessageId ?? undefined);
+    return { threadRootMsgId, replyToMsgId: answered, replyQuote: quoteOf(answered) };
+  };
 
   /** The message as it is now; undefined while there is nothing to send. */
   const outgoing = (): OutgoingMessage | undefined => {

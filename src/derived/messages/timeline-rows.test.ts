@@ -190,3 +190,13 @@ test("what is on its way stands at the end until it arrives, and in its thread o
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
 });
+
+test("an answer on its way shows what it answers, and follows it", () => {
+  const { stores, show, queue } = scene();
+  queue({ request: create(SendMessageRequestSchema, { replyToMsgId: 1n }) });
+  const rows = createTimelineRows(stores, timelineId);
+  show([{ first: 1, messages: [{ text: { text: "At six?" } }, {}] }], 2n);
+  expect(rows.get().at(-1)?.replyOriginal?.text?.text).toBe("At six?");
+  show([{ first: 1, messages: [{ isDeleted: true }, {}] }], 2n);
+  expect(rows.get().at(-1)?.replyOriginal?.isDeleted).toBe(true);
+});

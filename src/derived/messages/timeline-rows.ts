@@ -32,6 +32,13 @@ export function loadedMessage(window: TimelineWindow, msgId: bigint): Message | 
   return slice?.messages[Number(msgId - firstIdOf(slice))];
 }
 
+/** What a row shows of the message that it answers. */
+const repliedTo = (window: TimelineWindow, msgId: bigint) => ({
+  replyOriginal: loadedMessage(window, msgId),
+  replyPoll: window.polls.get(String(msgId)),
+  replyTodo: window.todos.get(String(msgId)),
+});
+
 /**
  * The messages of a timeline, or of one of its threads, in reading order: those of the part that is
  * on screen, then the user's own that are still on their way. A row stays the same object until
@@ -84,9 +91,7 @@ export function createTimelineRows(
         poll: window.polls.get(id),
         todo: window.todos.get(id),
         threadMeta: window.threadMetas.get(id),
-        replyOriginal: reply && loadedMessage(window, reply.toMsgId),
-        replyPoll: reply && window.polls.get(String(reply.toMsgId)),
-        replyTodo: reply && window.todos.get(String(reply.toMsgId)),
+        ...(reply && repliedTo(window, reply.toMsgId)),
         groupedId: isSameMessage ? old.groupedId : (uuidToString(message.groupedId) ?? undefined),
       };
       return old && isSameRecord(old, row) ? old : row;
@@ -105,12 +110,19 @@ function ghostRows(stores: TimelineRowStores, timelineId: string, threadRootMsgI
   const rows = new WeakMap<PendingMessage, MessageRow>();
   const told = new Set<string>();
 
-  const rowOf = (pending: PendingMessage): MessageRow => {
+  const rowOf = (pending: PendingMessage, window: TimelineWindow | undefined): MessageRow => {
     const selfId = stores.selfId.get();
     const sender = selfId === null ? undefined : stores.users.get(selfId);
     const old = rows.get(pending);
-    if (old && old.senderId === selfId && old.sender === sender) return old;
-    const row = pendingOutboxRow(pending, selfId, stores.users);
+    const answered = pending.request.replyToMsgId;
+    const row: MessageRow = {
+      ...(old?.senderId === selfId && old.sender === sender
+        ? old
+        : pendingOutboxRow(pending, selfId, stores.users)),
+      // What it answers is known before the service has the answer.
+      ...(window && answered !== undefined && repliedTo(window, answered)),
+    };
+    if (old && isSameRecord(old, row)) return old;
     rows.set(pending, row);
     return row;
   };
@@ -146,7 +158,7 @@ function ghostRows(stores: TimelineRowStores, timelineId: string, threadRootMsgI
     const files = idsOf(messages.flatMap(({ fileIds }) => fileIds));
     return waiting
       .filter((pending) => !arrived.has(pending.randomId) && !hasArrivedUnnamed(pending, files))
-      .map(rowOf);
+      .map((pending) => rowOf(pending, window));
   };
 }
 

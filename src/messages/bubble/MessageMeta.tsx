@@ -20,7 +20,8 @@ type Props = Pick<MessageBubbleProps, "row" | "target" | "scheduledMode" | "onDe
 export function MessageMeta({ row, time, isBroadcast, overlay, ...props }: Props) {
   const { editedAtMs, viewsCount = 0, isPinned }: Message = row.message;
   return (
-    <span className="message-meta" data-overlay={overlay || undefined}>
+    // In its own order also beside words that run from right to left.
+    <span dir="ltr" className="message-meta" data-overlay={overlay || undefined}>
       {editedAtMs !== undefined && <Pencil aria-hidden="true" />}
       {isBroadcast && viewsCount > 0 && (
         <>
