@@ -9,16 +9,25 @@ type Case = {
   rights?: ChatPermission[];
   forbidden?: ContentKind[];
   isGuest?: boolean;
+  isClosed?: boolean;
   variant?: CapabilityVariant;
 };
 
 /** The names of what may not be done, without "can". */
-function missing({ kind, rights = [], forbidden = [], isGuest = false, variant }: Case): string {
+function missing({
+  kind,
+  rights = [],
+  forbidden = [],
+  isGuest = false,
+  variant,
+  ...facts
+}: Case): string {
   const capabilities = chatCapabilities(
     {
       chat: create(ChatSchema, { kind }),
       can: (right) => rights.includes(right),
       isGuest,
+      ...facts,
       policy: { forbidden, forbidForwardsOut: false },
     },
     variant,
@@ -28,12 +37,23 @@ function missing({ kind, rights = [], forbidden = [], isGuest = false, variant }
 }
 
 const { GROUP, CHANNEL, DIRECT, SAVED } = ChatKind;
-const { PIN_MESSAGES, MANAGE_MESSAGES, MANAGE_EVENTS, POST_MESSAGES } = ChatPermission;
+const { PIN_MESSAGES, MANAGE_MESSAGES, MANAGE_EVENTS, POST_MESSAGES, MANAGE_TOPICS } =
+  ChatPermission;
 const { PHOTO, VIDEO, TEXT, LINK, POLL } = ContentKind;
 const moderator = [PIN_MESSAGES, MANAGE_MESSAGES, MANAGE_EVENTS];
 
 test.each<[string, Case, string]>([
   ["a member of a group", { kind: GROUP }, "Pin DeleteOthers CreateEvent"],
+  [
+    "a closed topic",
+    { kind: ChatKind.TOPIC, rights: moderator, isClosed: true },
+    "Send AttachPhotoVideo AttachFile AttachMusic Voice VideoNote Poll Todo Schedule",
+  ],
+  [
+    "a closed topic, for whoever may open it",
+    { kind: ChatKind.TOPIC, rights: [...moderator, MANAGE_TOPICS], isClosed: true },
+    "",
+  ],
   ["a moderator", { kind: GROUP, rights: moderator }, ""],
   ["a direct chat", { kind: DIRECT }, "Poll"],
   ["saved messages", { kind: SAVED }, "Poll CreateEvent"],

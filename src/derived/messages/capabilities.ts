@@ -47,6 +47,8 @@ export type CapabilityFacts = {
   readonly chat: Maybe<Chat>;
   readonly can: (right: ChatPermission) => boolean;
   readonly isGuest: boolean;
+  /** The messages belong to a closed topic. Those of its call don't. */
+  readonly isClosed?: boolean;
   readonly policy: Maybe<{
     readonly forbidden: readonly ContentKind[];
     readonly forbidForwardsOut: boolean;
@@ -59,14 +61,15 @@ export const canManageEvents = (
 ): boolean => chat?.kind === ChatKind.DIRECT || can(ChatPermission.MANAGE_EVENTS);
 
 export function chatCapabilities(
-  { chat, can, isGuest, policy }: CapabilityFacts,
+  { chat, can, isGuest, isClosed = false, policy }: CapabilityFacts,
   variant: CapabilityVariant = "full",
 ): ChatCapabilities {
   const isFull = variant === "full";
   const isPersonal = chat?.kind === ChatKind.DIRECT || chat?.kind === ChatKind.SAVED;
   const hasRight = (right: ChatPermission) => isPersonal || can(right);
   // In a channel the right itself counts, whatever else a chat allows.
-  const canSend = chat?.kind !== ChatKind.CHANNEL || can(ChatPermission.POST_MESSAGES);
+  const canPost = chat?.kind !== ChatKind.CHANNEL || can(ChatPermission.POST_MESSAGES);
+  const canSend = canPost && (!isClosed || can(ChatPermission.MANAGE_TOPICS));
   const canSendAny = (...kinds: ContentKind[]) =>
     isFull &&
     canSend &&

@@ -2,6 +2,7 @@ import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { ulmeraOrNull } from "@/client/current-client";
 import { isSameRecord } from "@/lib/same";
 import { useDerived } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
 import type { Maybe } from "@/text/records";
 import { chatPermissions } from "../chats/permissions";
 import { type CapabilityVariant, type ChatCapabilities, chatCapabilities } from "./capabilities";
@@ -19,6 +20,7 @@ export function useChatCapabilities(
       chat,
       can: chatPermissions(chatId).get().can,
       isGuest: client?.guestMode ?? false,
+      isClosed: chat?.isClosed === true && uuidToString(chat.timelineId) === timelineId,
       policy: client?.stores.timelines.get(timelineId),
     };
     return chatCapabilities(facts, variant);

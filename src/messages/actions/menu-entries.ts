@@ -72,7 +72,8 @@ function wholeMenu({ bubble, target, isGroupLike, hasFile, offers }: MenuFacts) 
     copyOption: pollOption !== null,
     retractVote: pollOption?.isChosen === true,
     copyEntity: target.entity !== "" && selection === "",
-    edit: isEditable(row),
+    // It is changed where new ones are written.
+    edit: caps.canSend && isEditable(row),
     copyText: true,
     download: hasFile && (mediaId !== null || !target.isMediaBubble),
     togglePin: isMain && caps.canPin && isSent,
