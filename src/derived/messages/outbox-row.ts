@@ -1,6 +1,7 @@
 import { create } from "@bufbuild/protobuf";
-import { MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { MessageSchema, PollSchema, TodoSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
+import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
 import type { PendingMessage } from "@/client/queue/pending-message";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import { type RecordsById, recordOf } from "@/text/records";
@@ -32,6 +33,8 @@ export function pendingOutboxRow(
     senderId: selfId,
     sender: recordOf(users, selfId),
     reactions: [],
+    poll: request.poll && pollOf(request.poll),
+    todo: request.todo && todoOf(request.todo),
     groupedId: uuidToString(groupedId) ?? undefined,
     sendState: state === PendingState.Rejected ? "failed" : "pending",
     sendError: pending.error,
@@ -39,3 +42,19 @@ export function pendingOutboxRow(
     pendingAttachments: pending.attachments,
   };
 }
+
+const pollOf = ({ options, ...poll }: NonNullable<SendMessageRequest["poll"]>) =>
+  create(PollSchema, {
+    question: poll.question,
+    options: options.map((text, optionId) => ({ optionId, text })),
+    multipleChoice: poll.multipleChoice,
+    publicVoters: poll.publicVoters,
+  });
+
+const todoOf = ({ items, ...todo }: NonNullable<SendMessageRequest["todo"]>) =>
+  create(TodoSchema, {
+    title: todo.title,
+    items: items.map((title, itemId) => ({ itemId, title })),
+    othersCanAppend: todo.othersCanAppend,
+    othersCanComplete: todo.othersCanComplete,
+  });

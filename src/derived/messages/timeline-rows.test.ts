@@ -200,3 +200,17 @@ test("an answer on its way shows what it answers, and follows it", () => {
   show([{ first: 1, messages: [{ isDeleted: true }, {}] }], 2n);
   expect(rows.get().at(-1)?.replyOriginal?.isDeleted).toBe(true);
 });
+
+test("a poll and a list on their way look as they will", () => {
+  const { stores, show, queue } = scene();
+  const [text, other] = [{ text: "Where?" }, { text: "To the lake" }];
+  queue({
+    request: create(SendMessageRequestSchema, { poll: { question: text, options: [other] } }),
+  });
+  queue({ request: create(SendMessageRequestSchema, { todo: { title: text, items: [other] } }) });
+  show([{ first: 1, messages: [{}] }], 1n);
+  expect(createTimelineRows(stores, timelineId).get().slice(1)).toMatchObject([
+    { poll: { question: text, options: [{ text: other }] } },
+    { todo: { title: text, items: [{ title: other }] } },
+  ]);
+});

@@ -47,7 +47,8 @@ function OpenPoll({ poll, timelineId, msgId, isOwn }: Props) {
   };
   const kind = isClosed ? "closed" : publicVoters ? "poll" : "anonymousPoll";
   return (
-    <div className="flex w-84 max-w-full flex-col pt-0.5">
+    // Nobody votes before it is there.
+    <div inert={msgId === 0n} className="flex w-84 max-w-full flex-col pt-0.5">
       <b className="wrap-anywhere font-semibold">{poll.question?.text}</b>
       <span className="mt-px mb-1.5 flex items-center gap-1 text-xs opacity-(--meta-opacity)">
         {isClosed && <Lock aria-hidden="true" className="size-3 stroke-2" />}

@@ -27,7 +27,8 @@ function OpenTodo({ todo, timelineId, msgId, isOwn }: Props) {
   const { isDone, isBusy, toggle } = useTicking(timelineId, msgId);
   const canComplete = isOwn || othersCanComplete;
   return (
-    <div className="flex w-74 max-w-full flex-col pt-0.5">
+    // Nothing can be ticked before it is there.
+    <div inert={msgId === 0n} className="flex w-74 max-w-full flex-col pt-0.5">
       <b className="flex gap-2 font-semibold">
         <ListTodo aria-hidden="true" className="my-0.5 size-4 shrink-0 text-primary-text" />
         <span className="wrap-anywhere min-w-0">{title?.text}</span>
