@@ -79,9 +79,7 @@ export function ColumnHeader({ chat, target, features, isPeek, selectionBar, ...
       callButton={features.callControls && <Slot of={chatCallButtonSlot} chat={chat} />}
       strips={
         <>
-          <div className="low:hidden">
-            <Slot of={chatEventBannerSlot} chat={chat} />
-          </div>
+          <Slot of={chatEventBannerSlot} chat={chat} />
           {features.callControls && <RunningCall chat={chat} chatId={chatId} />}
           {features.audioPlayer && <NowPlayingStrip />}
         </>
