@@ -250,6 +250,13 @@ test("two people write to each other, and Escape leaves one thing at a time", as
   await expect(page.locator("[data-mlkind=unread] + *")).toContainText("Bring a map");
 
   await page.bringToFront();
+  await said(page, "At six").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Reply" }).click();
+  const answered = page.locator("[data-slot=composer]").getByText("At six");
+  await expect(answered).toBeVisible();
+  await expect(page.getByRole("menu")).toHaveCount(0);
+  await page.keyboard.press("Escape");
+  await expect(answered).toHaveCount(0);
   await page.getByTestId("chat-actions").click();
   await page.getByRole("menuitem", { name: "Select messages" }).click();
   await said(page, "At six").click();

@@ -7,6 +7,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { TableStore } from "@/lib/store/table-store";
 import { IconButton } from "@/ui/controls/IconButton";
+import { useEscape } from "@/ui/history/escape";
 import { RecordButton, type RecordMode } from "./RecordButton";
 import { type RecordingTarget, sendVideoNote, sendVoiceMessage } from "./send-recording";
 import { useVoiceRecorder } from "./use-voice-recorder";
@@ -58,6 +59,8 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
       drafts.setKey(owner, recorded);
     },
   });
+
+  useEscape("edit", voice.isRecording, voice.cancel);
 
   const sendDraft = (waiting: VoiceDraft) => {
     drafts.delKey(place);

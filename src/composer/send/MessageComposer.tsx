@@ -74,7 +74,9 @@ export function MessageComposer(props: ComposerProps) {
   const botKeyboard = useBotKeyboard(target);
   const keyboard = isEditing ? null : botKeyboard;
 
-  useEscape("edit", isEditing, cancelEdit);
+  useEscape("edit", isEditing || isReplying, () =>
+    isEditing ? cancelEdit() : props.onClearReply?.(),
+  );
   useHistoryLayer(hasEmojiPanel, () => setEmojiOpen(false));
   useEffect(() => {
     if (hasEmojiPanel) input.current?.blur();
