@@ -214,3 +214,16 @@ test("a poll and a list on their way look as they will", () => {
     { todo: { title: text, items: [{ title: other }] } },
   ]);
 });
+
+test("the rest of an album follows what has arrived of it", () => {
+  const { stores, show, queue } = scene();
+  const groupedId = uuidFromString(randomUuid());
+  const refused = queue({ queuedAtMs: 1, state: PendingState.Rejected });
+  const photo = queue({ queuedAtMs: 2, request: create(SendMessageRequestSchema, { groupedId }) });
+  const rows = createTimelineRows(stores, timelineId);
+  const ghosts = () => rows.get().flatMap(({ pendingRandomId }) => pendingRandomId ?? []);
+  show([{ first: 1, messages: [{}] }], 1n);
+  expect(ghosts()).toEqual([refused, photo]);
+  show([{ first: 1, messages: [{}, { groupedId }] }], 2n);
+  expect(ghosts()).toEqual([photo, refused]);
+});

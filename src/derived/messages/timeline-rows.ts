@@ -156,9 +156,13 @@ function ghostRows(stores: TimelineRowStores, timelineId: string, threadRootMsgI
       new Set(uuids.flatMap((uuid) => uuidToString(uuid) ?? []));
     const arrived = idsOf(messages.map(({ randomId }) => randomId));
     const files = idsOf(messages.flatMap(({ fileIds }) => fileIds));
-    return waiting
+    const albums = idsOf(messages.map(({ groupedId }) => groupedId));
+    const rows = waiting
       .filter((pending) => !arrived.has(pending.randomId) && !hasArrivedUnnamed(pending, files))
       .map((pending) => rowOf(pending, window));
+    // The rest of an album stays with what has arrived of it, before older ones that were refused.
+    const isBegun = ({ groupedId }: MessageRow) => groupedId !== undefined && albums.has(groupedId);
+    return [...rows.filter(isBegun), ...rows.filter((row) => !isBegun(row))];
   };
 }
 
