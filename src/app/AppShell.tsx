@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { type RefObject, useEffect, useInsertionEffect, useLayoutEffect, useRef } from "react";
 import { LeftColumn } from "@/chats/entry";
 import { useValue } from "@/lib/store/hooks";
 import { MiddleColumn } from "@/messages/entry";
@@ -38,6 +38,30 @@ function goBack(): void {
   else closeHub();
 }
 
+const slideMs = 300;
+
+/**
+ * Nobody reaches what is covered. Said only when the page that covers it has come: the browser has to
+ * look through all of its styles for that, which would hold the page up on its way.
+ */
+function useInert(area: RefObject<HTMLElement | null>, isCovered: boolean): void {
+  const hasBegun = useRef(false);
+  // Before anything that has just come asks for its size: the styles are worked out only once then.
+  useInsertionEffect(() => {
+    if (!isCovered && area.current) area.current.inert = false;
+  }, [area, isCovered]);
+  useLayoutEffect(() => {
+    const say = () => {
+      if (area.current) area.current.inert = isCovered;
+    };
+    const isSliding = isCovered && hasBegun.current;
+    hasBegun.current = true;
+    if (!isSliding) return say();
+    const timer = setTimeout(say, slideMs);
+    return () => clearTimeout(timer);
+  }, [area, isCovered]);
+}
+
 const slides = "transition-transform duration-300 ease-[cubic-bezier(0.32,0.72,0,1)]";
 
 /** The signed-in app: its columns, and the dialogs above them. */
@@ -52,6 +76,9 @@ export function AppShell({ router }: { router: AppRouter }) {
   // The address of a chat that is only looked at doesn't name its panel.
   useHistoryLayer(isCompact && hasPanel && isPeeking, closeRightPanel);
   useSwipeBack({ enabled: isSlidIn, panelRef: main, underlayRef: left, onBack: goBack });
+  useInert(left, isSlidIn);
+  // On a phone the panel of a chat lies over it.
+  useInert(main, isCompact && (!isSlidIn || hasPanel));
   useEffect(() => {
     const focused = document.activeElement;
     if (isSlidIn && focused instanceof HTMLElement && left.current?.contains(focused)) {
@@ -65,7 +92,6 @@ export function AppShell({ router }: { router: AppRouter }) {
       <div className="relative flex h-(--app-h) w-full overflow-hidden">
         <div
           ref={left}
-          inert={isSlidIn}
           className={cn(
             "flex min-h-0 shrink-0",
             isCompact && ["absolute inset-0", slides],
@@ -76,8 +102,6 @@ export function AppShell({ router }: { router: AppRouter }) {
         </div>
         <main
           ref={main}
-          // On a phone the panel of a chat lies over it.
-          inert={isCompact && (!isSlidIn || hasPanel)}
           className={cn(
             "relative flex min-h-0 min-w-0 flex-1 bg-background",
             isCompact

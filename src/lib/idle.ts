@@ -20,3 +20,10 @@ export function loadWhenIdle(load: () => void, afterMs: number): () => void {
     if (idle) cancelIdleCallback(idle);
   };
 }
+
+/** Resolves when the page has nothing more urgent to do, and after a second at the latest. */
+export const untilIdle = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (typeof requestIdleCallback !== "function") setTimeout(resolve);
+    else requestIdleCallback(() => resolve(), { timeout: 1000 });
+  });

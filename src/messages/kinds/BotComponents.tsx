@@ -15,6 +15,10 @@ import { toastError } from "@/ui/overlays/toast-error";
 import { BOT_BUTTON_CLASS } from "@/widgets/bot-button";
 import { BotSelect } from "./BotSelect";
 
+/** Its outer corners are those of the bubble. */
+const lastLine =
+  "[&>:first-child]:rounded-bl-(--radius-bubble) [&>:last-child]:rounded-br-(--radius-bubble)";
+
 /** What a bot lets people press and choose below its message. */
 export function BotComponents({ row, target }: MessageContentProps) {
   const { pendingId, submit } = useInteractions(target.timelineId, row.msgId);
@@ -31,11 +35,20 @@ export function BotComponents({ row, target }: MessageContentProps) {
     };
     return <BotSelect key={id} {...state} {...kind.value} value={picked[id]} onPick={pick} />;
   };
+  const { components: lines } = row.message;
   return (
-    <div className="mt-1 grid min-w-60 max-w-full gap-1 self-stretch [&>:last-child>:first-child]:rounded-bl-(--radius-bubble) [&>:last-child>:last-child]:rounded-br-(--radius-bubble)">
-      {row.message.components.map(({ components }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: rows have no names, and an edit begins anew
-        <div key={index} className="grid auto-cols-fr grid-flow-col gap-1">
+    <div className="mt-1 grid min-w-60 max-w-full gap-1 self-stretch">
+      {lines.map(({ components }, index) => (
+        <div
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows have no names, and an edit begins anew
+          key={index}
+          className={cn(
+            "grid auto-cols-fr grid-flow-col gap-1",
+            // Not by `:last-child`: with a rule for what lies in one, the browser works out the styles of
+            // the whole page anew whenever a menu or a dialog is put behind it.
+            index === lines.length - 1 && lastLine,
+          )}
+        >
           {components.map(drawComponent)}
         </div>
       ))}

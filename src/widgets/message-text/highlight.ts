@@ -1,3 +1,5 @@
+import { untilIdle } from "@/lib/idle";
+
 /** A beginning says enough about its language, and each guess costs the length of the text. */
 const guessedFrom = 2000;
 const mostKept = 200;
@@ -14,6 +16,8 @@ export async function highlightedCode(text: string, language: string): Promise<s
   const found = known.get(key);
   if (found !== undefined) return found;
   try {
+    // The code can be read without colours, and they take longer than drawing the whole chat.
+    await untilIdle();
     const { default: highlighter } = await import("highlight.js/lib/common");
     const wanted = highlighter.getLanguage(language)
       ? language
