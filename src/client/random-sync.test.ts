@@ -250,6 +250,7 @@ test.each(seeds)(
         tabs[random(tabs.length)] as Tab,
         timelineIds[random(2)] as string,
       ];
+      if (tab.isReloading) continue;
       // What was refused or got lost on the way is told to the user, who may try again.
       const done = (async () => act(tab, timelineId))().catch(() => {});
       // Some things happen at once, others one after another.

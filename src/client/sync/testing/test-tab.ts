@@ -50,6 +50,8 @@ export class TestTab<User extends { id: string }> {
   client: HeadlessClient;
   /** Called whenever the tab begins to work with a new client. */
   onOpened = () => {};
+  /** The old page is gone, and nobody can do anything in the new one yet. */
+  isReloading = false;
   #token: string;
   #onRenewed = (_userId: string) => {};
 
@@ -110,10 +112,13 @@ export class TestTab<User extends { id: string }> {
   }
 
   async reload(): Promise<void> {
+    if (this.isReloading) return;
+    this.isReloading = true;
     await this.client.stop();
     // No page is there again at once: by then lies on the disk what the old one was just writing.
     await wait(50);
     this.client = this.#open();
+    this.isReloading = false;
     await this.start();
   }
 
