@@ -23,3 +23,11 @@ export function attachmentObjectUrl(file: File): string {
   objectUrls.set(file, url);
   return url;
 }
+
+/** For a file that won't be sent: the browser keeps its bytes for as long as it has an address. */
+export function dropObjectUrl(file: File): void {
+  const url = objectUrls.get(file);
+  if (url === undefined) return;
+  URL.revokeObjectURL(url);
+  objectUrls.delete(file);
+}

@@ -3,7 +3,7 @@ import { ulmera } from "@/client/current-client";
 import { perClient } from "@/derived/per-client";
 import { useRow } from "@/lib/store/hooks";
 import { TableStore } from "@/lib/store/table-store";
-import { type ComposerAttachment, isImage, isSentAsDocument } from "./attachment";
+import { type ComposerAttachment, dropObjectUrl, isImage, isSentAsDocument } from "./attachment";
 
 /**
  * What waits to be sent, by the place that it is meant for. It lives as long as the page: a photo
@@ -50,7 +50,10 @@ export function useAttachments({ place, droppedFiles, onClearDroppedFiles }: Opt
   return {
     list,
     add,
-    remove: (index: number) => set(list.toSpliced(index, 1)),
+    remove(index: number) {
+      set(list.toSpliced(index, 1));
+      if (list[index]) dropObjectUrl(list[index].file);
+    },
     toggleAsDocument(index: number) {
       const one = list[index];
       if (one) change(one.file, { asDocument: !one.asDocument });
@@ -65,7 +68,10 @@ export function useAttachments({ place, droppedFiles, onClearDroppedFiles }: Opt
     close: () => setOpened(null),
     /** The editor is done: its file takes the place of the one that it showed. */
     replaceOpened(file: File) {
-      if (opened) change(opened, { file });
+      if (opened) {
+        change(opened, { file });
+        dropObjectUrl(opened);
+      }
       setOpened(null);
     },
   };

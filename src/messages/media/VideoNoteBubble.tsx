@@ -115,7 +115,7 @@ export function VideoNoteBubble({ file }: { file: MediaFile }) {
           className={cn("absolute inset-0 size-full object-cover", !isOnScreen && "invisible")}
         />
       )}
-      {isHeard && <NoteRing video={video} durationSeconds={durationSeconds} />}
+      {isHeard && <NoteRing video={video} durationSeconds={durationSeconds} isPaused={isPaused} />}
       {(!isHeard || isPaused) && <PlayMark />}
       <PictureBadge className="bottom-2.5 left-1/2 -translate-x-1/2">
         {formatPlayClock(Math.round(left))}
@@ -124,10 +124,14 @@ export function VideoNoteBubble({ file }: { file: MediaFile }) {
   );
 }
 
-type RingProps = { video: RefObject<HTMLVideoElement | null>; durationSeconds: number };
+type RingProps = {
+  video: RefObject<HTMLVideoElement | null>;
+  durationSeconds: number;
+  isPaused: boolean;
+};
 
 /** How much of the message has been heard. */
-function NoteRing({ video, durationSeconds }: RingProps) {
+function NoteRing({ video, durationSeconds, isPaused }: RingProps) {
   const circle = useRef<SVGCircleElement>(null);
   useEffect(() => {
     let frame = 0;
@@ -137,11 +141,11 @@ function NoteRing({ video, durationSeconds }: RingProps) {
       const total = Number.isFinite(duration) && duration > 0 ? duration : durationSeconds;
       const part = total > 0 ? Math.min(1, currentTime / total) : 0;
       circle.current?.style.setProperty("stroke-dashoffset", String(circumference * (1 - part)));
-      frame = requestAnimationFrame(draw);
+      if (!isPaused) frame = requestAnimationFrame(draw);
     };
     draw();
     return () => cancelAnimationFrame(frame);
-  }, [video, durationSeconds]);
+  }, [video, durationSeconds, isPaused]);
   return (
     <svg
       viewBox="0 0 100 100"
