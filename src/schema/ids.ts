@@ -35,16 +35,16 @@ export function uuidToString(uuid: Uuid | undefined | null): string | null {
 /** The value of a hex digit by its character code, of either case. */
 const digitValue = (code: number) => (code & 15) + (code >> 6) * 9;
 
-/** Where in an id's text the two digits of each byte begin. */
-const digitPlaces = [0, 2, 4, 6, 9, 11, 14, 16, 19, 21, 24, 26, 28, 30, 32, 34];
+/** The id that was asked about last: mostly it is the user's own. */
+let asked: { text: string; bytes: Uint8Array } = { text: "", bytes: new Uint8Array() };
 
 /** Whether the id is the one that is written so, without making its text: lists ask this a lot. */
 export function isUuid(uuid: Uuid | undefined | null, text: string | null): boolean {
-  if (uuid?.value.length !== 16 || text === null) return false;
+  if (uuid?.value.length !== 16 || text?.length !== 36) return false;
+  if (text !== asked.text) asked = { text, bytes: uuidFromString(text).value };
+  const { bytes } = asked;
   for (let index = 0; index < 16; index++) {
-    const place = digitPlaces[index] as number;
-    const byte = digitValue(text.charCodeAt(place)) * 16 + digitValue(text.charCodeAt(place + 1));
-    if (uuid.value[index] !== byte) return false;
+    if (uuid.value[index] !== bytes[index]) return false;
   }
   return true;
 }

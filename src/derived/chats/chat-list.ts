@@ -61,15 +61,18 @@ function makeChatList(stores: ClientStores) {
   const topicRowsOf = (forumId: string) =>
     topicIdsOf(forumId)
       .get()
-      .flatMap((topicId) => rowOf(topicId).get() ?? [])
+      .flatMap((topicId) => rowsOfUser.get()(topicId).get() ?? [])
       .sort(byActivity);
-  const rowOf: (chatId: string) => Derived<ChatListRow | null> = derivedByKey(
-    (chatId) => chatRowOf(chatId, stores, topicRowsOf),
-    chatRowEquals,
-  );
+  /** Each row speaks of the user, but thousands that watch for another one would cost too much. */
+  const rowsOfUser: Derived<(chatId: string) => Derived<ChatListRow | null>> = derived(() => {
+    const selfId = stores.selfId.get();
+    return derivedByKey((chatId) => chatRowOf(chatId, stores, selfId, topicRowsOf), chatRowEquals);
+  });
+  const rowOf = derivedByKey((chatId) => rowsOfUser.get()(chatId).get());
   const entries = derived(() => {
+    const sourceOf = rowsOfUser.get();
     const inTable = [...stores.chats.keys()].map(
-      (chatId, place): Entry => ({ source: rowOf(chatId), place, row: null }),
+      (chatId, place): Entry => ({ source: sourceOf(chatId), place, row: null }),
     );
     return { inTable, sorted: [...inTable] };
   });

@@ -46,9 +46,13 @@ function senderLabel(
 }
 
 /** The sentence of a service message; null when it has none. */
-function sentenceOf({ message, timelineId }: Shown, { kind }: Chat, stores: ClientStores) {
+function sentenceOf(
+  { message, timelineId }: Shown,
+  { kind }: Chat,
+  { files, users, windows }: ClientStores,
+  selfId: string | null,
+) {
   if (!message?.action) return null;
-  const { files, selfId, users, windows } = stores;
   const userName = (userId: string) => {
     const user = users.get(userId);
     return user ? displayName(user) : translate("ulmera.middle.service.someone");
@@ -57,7 +61,7 @@ function sentenceOf({ message, timelineId }: Shown, { kind }: Chat, stores: Clie
     const pinned = windows.get(timelineId)?.messages.find((other) => other.msgId === msgId);
     return previewSnippet(pinned, files);
   };
-  return serviceMessageText(message, { userName, selfId: selfId.get(), messageSnippet }, kind);
+  return serviceMessageText(message, { userName, selfId, messageSnippet }, kind);
 }
 
 /** What a poll or a to-do list is called: only the loaded messages know. */
@@ -72,8 +76,14 @@ function overrideOf({ message, timelineId }: Shown, { windows }: ClientStores) {
   } satisfies PreviewOverride;
 }
 
-function messageTextOf(shown: Shown, draftText: string, chat: Chat, stores: ClientStores): string {
-  const sentence = draftText ? null : sentenceOf(shown, chat, stores);
+function messageTextOf(
+  shown: Shown,
+  draftText: string,
+  chat: Chat,
+  stores: ClientStores,
+  selfId: string | null,
+): string {
+  const sentence = draftText ? null : sentenceOf(shown, chat, stores, selfId);
   if (sentence !== null) return sentence;
   const { files, users } = stores;
   const override = overrideOf(shown, stores);
@@ -106,12 +116,12 @@ function unreadIn(
 export function chatRowOf(
   chatId: string,
   stores: ClientStores,
+  selfId: string | null,
   topicsOf: (forumId: string) => readonly ChatListRow[],
 ): ChatListRow | null {
   const chat = stores.chats.get(chatId);
   const timelineId = uuidToString(chat?.timelineId);
   if (!chat || timelineId === null) return null;
-  const selfId = stores.selfId.get();
   const isForum = chat.kind === ChatKind.FORUM;
   const topics = isForum ? topicsOf(chatId) : noTopics;
   const peerId = dmPeerId(chat, selfId);
@@ -130,7 +140,7 @@ export function chatRowOf(
     peerKind: peerKindWith(chat, peerUser),
     peerUser,
     senderName: saysWho ? senderLabel(message, chat, stores, selfId) : "",
-    messageText: messageTextOf(shown, draftText, chat, stores),
+    messageText: messageTextOf(shown, draftText, chat, stores, selfId),
     lastAtMs: chatActivityMs(chatId, message),
     hasLastMessage: message !== undefined,
     isMuted: isMuted(settings),
