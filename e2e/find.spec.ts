@@ -39,13 +39,16 @@ const press = (page: Page, name: string | RegExp) =>
 const heading = (page: Page, name: string) => page.getByRole("heading", { name, exact: true });
 const address = (path: string) => new URL(`#${path}`, service.url).href;
 
-/** For people who use a screen reader, or need contrast. */
+/** For people who use a screen reader, or need contrast. What still fades in has none yet. */
 async function expectNoBarriers(page: Page): Promise<void> {
-  const { violations } = await new AxeBuilder({ page })
-    .setLegacyMode()
-    .include("[aria-label='Ulmera']")
-    .analyze();
-  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+  const barriers = async () => {
+    const { violations } = await new AxeBuilder({ page })
+      .setLegacyMode()
+      .include("[aria-label='Ulmera']")
+      .analyze();
+    return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
+  };
+  await expect.poll(barriers).toEqual([]);
 }
 
 async function write(page: Page, text: string): Promise<void> {

@@ -9,7 +9,8 @@ import { test } from "./testing/test";
 test.use({ serviceWorkers: "allow", locale: "en" });
 
 const dist = (folder: string) => fileURLToPath(new URL(`../dist/${folder}`, import.meta.url));
-const copy = "page-that-changes";
+/** Tests that run at the same time change a page of their own. */
+const copy = `page-that-changes-${process.pid}`;
 
 let service: TestService;
 test.beforeEach(async () => {

@@ -5,8 +5,6 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { canRecord } from "./recording-types";
 
 const holdMs = 250;
-/** The second half of a double click on the button that sends, in whose place this one comes. */
-const lateClickMs = 400;
 
 export type RecordMode = "voice" | "video";
 
@@ -41,22 +39,20 @@ export function RecordButton({
   const translate = useTranslate();
   const isVoice = mode === "voice";
   const press = useRef<Press | null>(null);
-  const cameAt = useRef(0);
   const newest = useRef({ onStart, onRelease });
   useEffect(() => {
     newest.current = { onStart, onRelease };
   });
-  useEffect(() => {
-    cameAt.current = performance.now();
-    return () => {
+  useEffect(
+    () => () => {
       // One that records already goes on until the pointer is lifted: the button makes room for others.
       if (!press.current?.isHeld) press.current?.forget();
-    };
-  }, []);
+    },
+    [],
+  );
 
   const begin = ({ button, pointerId }: PointerEvent) => {
     if (button !== 0 || press.current) return;
-    if (performance.now() - cameAt.current < lateClickMs) return;
     const timer = setTimeout(() => {
       current.isHeld = true;
       newest.current.onStart();

@@ -1,5 +1,5 @@
 import { SendHorizontal, Square } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { type UlmeraClient, ulmera } from "@/client/current-client";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { perClient } from "@/derived/per-client";
@@ -27,6 +27,9 @@ function dropDraft(client: UlmeraClient, place: string): void {
   if (draft) URL.revokeObjectURL(draft.url);
 }
 
+/** The second half of a double click on the button that sends lands on the one that records. */
+const lateClickMs = 500;
+
 type Options = {
   /** What a recording is made for; never sent to another. */
   place: string;
@@ -47,6 +50,14 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
   const drafts = draftsOf(client);
   const draft = useRow(drafts, place);
   const [mode, setMode] = useState<RecordMode>("voice");
+  const couldSendUntil = useRef(Number.NEGATIVE_INFINITY);
+  const canSend = isWriting || hasAttachments || draft !== undefined;
+  useEffect(() => {
+    if (!canSend) return;
+    return () => {
+      couldSendUntil.current = performance.now();
+    };
+  }, [canSend]);
   /** What the round video is made for that is being recorded. */
   const [filmedFor, setFilmedFor] = useState<{ place: string; target: RecordingTarget } | null>(
     null,
@@ -136,7 +147,9 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
     button: canRecord && (
       <RecordButton
         mode={mode}
-        onModeChange={setMode}
+        onModeChange={(newMode) => {
+          if (performance.now() - couldSendUntil.current > lateClickMs) setMode(newMode);
+        }}
         {...caps}
         onStart={() =>
           mode === "voice" ? voice.start() : setFilmedFor({ place, target: target() })
