@@ -1,27 +1,19 @@
 import { expect, type Page } from "@playwright/test";
-import { ChatKind, ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
+import { ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
-import { startTestService, type TestService, type TestUser } from "../service/testing";
+import type { TestService, TestUser } from "../service/testing";
 import { uuidFromString } from "../src/schema/ids";
 import { chatButton, openChatAs } from "./testing/app-page";
+import { meetInHikes } from "./testing/hikes";
 import { test } from "./testing/test";
 
 let service: TestService;
 let anna: TestUser;
 let boris: TestUser;
-let chatId: Uuid | undefined;
+let chatId: Uuid;
 
 test.beforeEach(async () => {
-  service = await startTestService();
-  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
-  boris = await service.createUser({ name: "Boris", handle: "boris_k" });
-  const { chat } = await service.as(anna).chat.createChat({
-    kind: ChatKind.GROUP,
-    title: "Hikes",
-    handle: "our_hikes",
-  });
-  chatId = chat?.id;
-  await service.as(boris).chat.joinChat({ chatId });
+  ({ service, anna, boris, chatId } = await meetInHikes({ owner: "anna" }));
 });
 test.afterEach(() => service.stop());
 
