@@ -2,9 +2,10 @@ import AxeBuilder from "@axe-core/playwright";
 import { type Browser, expect, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
-import { startTestService, type TestService, type TestUser } from "../service/testing";
+import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString, uuidToString } from "../src/schema/ids";
 import { findChat, signIn } from "./testing/app-page";
+import { startWithTwo } from "./testing/hikes";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -12,9 +13,7 @@ let anna: TestUser;
 let boris: TestUser;
 
 test.beforeEach(async () => {
-  service = await startTestService();
-  anna = await service.createUser({ name: "Anna", handle: "anna_l" });
-  boris = await service.createUser({ name: "Boris Koch", handle: "boris_k" });
+  ({ service, anna, boris } = await startWithTwo());
 });
 test.afterEach(() => service.stop());
 

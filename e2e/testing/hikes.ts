@@ -5,11 +5,17 @@ import { startTestService, type TestService, type TestUser } from "../../service
 import { randomUuid, uuidFromString } from "../../src/schema/ids";
 import type { storeFile } from "./stored-file";
 
-/** Anna and Boris, and the group "Hikes" that both are in. */
-export async function meetInHikes({ owner = "boris" }: { owner?: "anna" | "boris" } = {}) {
+/** Anna and Boris, who have no chat yet. */
+export async function startWithTwo(nameOfBoris = "Boris Koch") {
   const service = await startTestService();
   const anna = await service.createUser({ name: "Anna", handle: "anna_l" });
-  const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+  const boris = await service.createUser({ name: nameOfBoris, handle: "boris_k" });
+  return { service, anna, boris };
+}
+
+/** Anna and Boris, and the group "Hikes" that both are in. */
+export async function meetInHikes({ owner = "boris" }: { owner?: "anna" | "boris" } = {}) {
+  const { service, anna, boris } = await startWithTwo("Boris");
   const people = owner === "anna" ? ([anna, boris] as const) : ([boris, anna] as const);
   return { service, anna, boris, ...(await createGroup(service, people, "Hikes", "our_hikes")) };
 }
