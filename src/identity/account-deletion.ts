@@ -1,3 +1,4 @@
+import { dayMs } from "@/lib/durations";
 import { once } from "@/lib/once";
 import { ValueStore } from "@/lib/store/value-store";
 import { appTelemetry } from "@/telemetry/app-telemetry";
@@ -12,8 +13,6 @@ export const accountDeletion = new ValueStore<AccountDeletionStatus | null>(null
 
 export const isDeletionScheduled = (status: AccountDeletionStatus | null): boolean =>
   status?.status === "pending" && Boolean(status.delete_at);
-
-const dayMs = 86_400_000;
 
 /** Days that are left, the last one begun; 0 once the time has come. */
 export function daysUntil(time: string | null | undefined, now = Date.now()): number {

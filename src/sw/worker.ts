@@ -1,3 +1,4 @@
+import { dayMs } from "@/lib/durations";
 import { answerFor, type KeptFile, keptKey } from "./plan";
 import type { FetchEvent, WorkerScope } from "./worker-scope";
 
@@ -8,7 +9,7 @@ declare const __KEPT_FILES__: readonly KeptFile[];
 const keptName = "ulmera-shell";
 const codeName = "ulmera-assets";
 const codeLimit = 120;
-const codeAgeMs = 30 * 24 * 60 * 60 * 1000;
+const codeAgeMs = 30 * dayMs;
 
 const base = self.registration.scope;
 const keyByUrl = new Map(

@@ -1,13 +1,12 @@
 import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import { translate } from "@/i18n/i18n";
+import { dayMs } from "@/lib/durations";
 import { timeNow } from "@/lib/store/minute-clock";
 import { perLanguage } from "./per-language";
 import type { Maybe } from "./records";
 
 /** Milliseconds since 1970; the schema's are 64-bit integers. */
 export type Milliseconds = number | bigint;
-
-const DAY_MS = 86_400_000;
 
 const formatters = perLanguage((language) => {
   const formatter = (options: Intl.DateTimeFormatOptions) =>
@@ -52,7 +51,7 @@ export function startOfDay(date: Date): number {
 
 /** Calendar days from one moment to another. The day of a clock change has 23 or 25 hours. */
 function daysBetween(earlier: Date, later: Date): number {
-  return Math.round((startOfDay(later) - startOfDay(earlier)) / DAY_MS);
+  return Math.round((startOfDay(later) - startOfDay(earlier)) / dayMs);
 }
 
 /** When a chat was last active: time, weekday, day or date, the further back the coarser. */

@@ -35,6 +35,12 @@ export function senderNameOf(message: Message, users: RecordsById<User>): string
   return senderId === null ? "" : displayName(users.get(senderId));
 }
 
+/** What a person is called in a word. */
+export function firstWord(name: string): string {
+  const end = name.indexOf(" ");
+  return end === -1 ? name : name.slice(0, end);
+}
+
 /** Up to two letters for an avatar without a picture. */
 export function initials(name: string): string {
   const words = name.split(/\s+/).filter((word) => word !== "");

@@ -1,12 +1,12 @@
+import { dayMs } from "@/lib/durations";
 import { TableStore } from "@/lib/store/table-store";
 import type { OperationTelemetry } from "@/telemetry/operations";
 
 /** Faces are few and come back for weeks; all other media are many and soon forgotten. */
 export type BlobBucket = "avatar" | "media";
 
-const DAY_MS = 24 * 60 * 60 * 1000;
-export const AVATAR_MAX_AGE_MS = 30 * DAY_MS;
-export const MEDIA_MAX_AGE_MS = 5 * DAY_MS;
+export const AVATAR_MAX_AGE_MS = 30 * dayMs;
+export const MEDIA_MAX_AGE_MS = 5 * dayMs;
 /** Larger ones are shown, but not kept. */
 export const BLOB_MAX_BYTES = 50 * 1024 * 1024;
 

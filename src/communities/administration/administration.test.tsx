@@ -13,13 +13,14 @@ import { CheckHandleResponseSchema, HandleAvailability } from "@proto/ulmera/v1/
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
+import { dayMs } from "@/lib/durations";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { changeNavigation, startOfNavigation } from "@/shell/navigation/navigation-state";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { followCommunities } from "./follow-communities";
 import { PeerGeneralPage } from "./general/PeerGeneralPage";
-import { dayMs, daysLeft, linkLimits } from "./invites/link-limits";
+import { daysLeft, linkLimits } from "./invites/link-limits";
 import { MemberRolesDialog } from "./members/MemberRolesDialog";
 import { listPages } from "./pages";
 import {

@@ -4,6 +4,7 @@ import {
   type CalendarView,
   midnightAfter,
 } from "@/derived/events/calendar-view";
+import { dayMs } from "@/lib/durations";
 
 export const hourPx = 44;
 export const dayPx = 24 * hourPx;
@@ -41,7 +42,7 @@ export function wallClockPx(ms: number, dayStartMs: number): number {
   const days = Math.round(
     (Date.UTC(at.getFullYear(), at.getMonth(), at.getDate()) -
       Date.UTC(start.getFullYear(), start.getMonth(), start.getDate())) /
-      86_400_000,
+      dayMs,
   );
   const hours = at.getHours() + at.getMinutes() / 60 + at.getSeconds() / 3600;
   return (days * 24 + hours) * hourPx;

@@ -5,10 +5,11 @@ import {
   occurrenceEventIds,
   occurrencesInRange,
 } from "@/derived/events/occurrences";
+import { dayMs } from "@/lib/durations";
 import { uuidToString } from "@/schema/ids";
 
 /** How far the lists reach to both sides, and how much further back each press goes. */
-export const EVENTS_WINDOW_MS = 30 * 86_400_000;
+export const EVENTS_WINDOW_MS = 30 * dayMs;
 
 export const ofChat = (items: readonly AgendaItem[], chatId: string): AgendaItem[] =>
   items.filter(({ event }) => uuidToString(event?.chatId) === chatId);

@@ -2,7 +2,7 @@ import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
-import { displayNameOr } from "@/text/names";
+import { displayNameOr, firstWord } from "@/text/names";
 import { recordOf } from "@/text/records";
 
 /** How people greet at an hour of the day. */
@@ -16,7 +16,7 @@ export function useGreeting(): string {
   const translate = useTranslate();
   const { users, selfId } = ulmera().stores;
   const name = useDerived(
-    () => displayNameOr(recordOf(users, selfId.get()), "").split(" ")[0] ?? "",
+    () => firstWord(displayNameOr(recordOf(users, selfId.get()), "")),
     [users, selfId],
   );
   const time = useDerived(() => timeOfDay(new Date(minuteClock.get()).getHours()), []);

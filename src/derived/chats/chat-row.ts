@@ -4,7 +4,7 @@ import type { ClientStores } from "@/client/current-client";
 import { translate } from "@/i18n/i18n";
 import { isUuid, uuidToString } from "@/schema/ids";
 import { chatTitleWith, dmPeerId, isMuted, peerKindWith } from "@/text/chat-names";
-import { displayName } from "@/text/names";
+import { displayName, firstWord } from "@/text/names";
 import { lastMessagePreview, type PreviewOverride, previewSnippet } from "@/text/previews";
 import { recordOf } from "@/text/records";
 import { serviceMessageText } from "@/text/service-texts";
@@ -25,11 +25,6 @@ function shownIn(timelineId: string, topic: ChatListRow | undefined, stores: Cli
     ? { message: ofTopic, timelineId: topic.timelineId }
     : { message, timelineId };
 }
-
-const firstWord = (name: string): string => {
-  const end = name.indexOf(" ");
-  return end === -1 ? name : name.slice(0, end);
-};
 
 const youLabel = (): string => translate("ulmera.left.chatList.you");
 

@@ -1,5 +1,6 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { type UlmeraClient, ulmeraOrNull } from "@/client/current-client";
+import { dayMs } from "@/lib/durations";
 import { isSameList } from "@/lib/same";
 import { derived } from "@/lib/store/derived";
 import { minuteClock } from "@/lib/store/minute-clock";
@@ -18,7 +19,7 @@ import { agendaFacts, fingerprintOf, withEventsOf } from "./fingerprint";
 export type AgendaRange = { readonly fromMs: number; readonly toMs: number };
 export type AgendaWindow = AgendaRange & { readonly items: readonly AgendaItem[] };
 
-const reachMs = 30 * 86_400_000;
+const reachMs = 30 * dayMs;
 const changeDelayMs = 250;
 const staleAfterMs = 6 * 3_600_000;
 const nothing: readonly AgendaItem[] = [];

@@ -1,12 +1,11 @@
 import type { CallParticipant } from "@proto/ulmera/v1/domain/call_pb";
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
+import { dayMs } from "@/lib/durations";
 import { uuidToString } from "@/schema/ids";
 import { type RecordsById, recordOf } from "@/text/records";
 
 /** When an event takes place, in epoch milliseconds. */
 export type Occurrence = { readonly startMs: number; readonly endMs: number };
-
-const dayMs = 86_400_000;
 
 /** It takes a whole day or more: its hours would say nothing. */
 export const isAllDay = ({ startMs, endMs }: Occurrence): boolean => endMs - startMs >= dayMs;

@@ -1,12 +1,13 @@
 import { ulmera } from "@/client/current-client";
 import { perClient } from "@/derived/per-client";
+import { dayMs } from "@/lib/durations";
 import { TableStore } from "@/lib/store/table-store";
 import { ValueStore } from "@/lib/store/value-store";
 import { pageLog } from "@/telemetry/page-log";
 import { UlmeraError } from "@/wire/ulmera-error";
 
 /** For so long the service tells who has read a message. */
-export const READERS_WINDOW_MS = 7 * 24 * 60 * 60 * 1000;
+export const READERS_WINDOW_MS = 7 * dayMs;
 
 type Readers =
   | { readonly status: "loading" }

@@ -1,4 +1,4 @@
-export const dayMs = 86_400_000;
+import { dayMs } from "@/lib/durations";
 
 const mostUses = 2 ** 31 - 1;
 const mostDays = 36_500;

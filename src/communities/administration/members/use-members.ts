@@ -1,5 +1,5 @@
 import type { ChatParticipant } from "@proto/ulmera/v1/domain/chat_pb";
-import { useEffect } from "react";
+import { useCallback, useEffect } from "react";
 import { ulmera } from "@/client/current-client";
 import { loadMoreParticipants, memberPages } from "@/derived/chats/participants";
 import { useRow } from "@/lib/store/hooks";
@@ -19,12 +19,13 @@ export function useMembers(chatId: string, needsAll: boolean) {
   const members = useRow(client.stores.participants, chatId) ?? nobody;
   const pages = useRow(memberPages(client), chatId);
   const { cursor = null, loading = false, hasFailed = false } = pages ?? {};
-  const loadMore = () =>
-    void loadMoreParticipants(client, chatId).catch(reportMembers("listParticipants"));
+  const loadMore = useCallback(
+    () => void loadMoreParticipants(client, chatId).catch(reportMembers("listParticipants")),
+    [client, chatId],
+  );
   useEffect(() => {
-    if (!needsAll || !cursor || loading || hasFailed) return;
-    loadMoreParticipants(client, chatId).catch(reportMembers("listParticipants"));
-  }, [client, chatId, needsAll, cursor, loading, hasFailed]);
+    if (needsAll && cursor && !loading && !hasFailed) loadMore();
+  }, [loadMore, needsAll, cursor, loading, hasFailed]);
   return { members, hasMore: cursor !== null, loading, hasFailed, cursor, loadMore };
 }
 

@@ -2,6 +2,7 @@ import type { ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import { useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
+import { isSameList } from "@/lib/same";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { userLabel } from "@/text/names";
@@ -47,6 +48,7 @@ export function RoleMembersDialog({ chatId, role, loaded, onClose }: Props) {
           .includes(wanted),
       ),
     [members, users, wanted],
+    isSameList,
   );
   return (
     <ResponsiveDialog open onOpenChange={onClose}>
