@@ -1,68 +1,87 @@
-import { create } from "@bufbuild/protobuf";
-import { ChatKind, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
-import { MessageSchema, ReadStateSchema } from "@proto/ulmera/v1/domain/timeline_pb";
-import { UserSchema } from "@proto/ulmera/v1/domain/user_pb";
+import { create, fromBinary, toBinary } from "@bufbuild/protobuf";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Message, MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { GetUserStateResponseSchema } from "@proto/ulmera/v1/events/service_pb";
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
+import { applyUserState } from "@/client/sync/state-answers";
 import { World } from "@/client/world/world";
 import { chatListRows } from "@/derived/chats/chat-list";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { clearUpLightly, measure } from "./measure";
 
 /*
- * What the list of chats costs: the rows with their order, worked out from the client's records.
+ * What the list of chats costs: the rows with their order, worked out from the client's records as
+ * they came from the service.
  */
 
 const CHATS = 2000;
 
-const self = randomUuid();
-const chats = Array.from({ length: CHATS }, (_, index) => ({
-  index,
-  id: randomUuid(),
-  timelineId: randomUuid(),
-  peerId: randomUuid(),
-}));
+const selfId = uuidFromString(randomUuid());
+const randomId = () => uuidFromString(randomUuid());
+const chats = Array.from({ length: CHATS }, (_, index) => {
+  const [id, timelineId] = [randomUuid(), randomUuid()];
+  const ids = { id: uuidFromString(id), timelineId: uuidFromString(timelineId) };
+  return { index, id, timelineId, ids, peerId: randomId(), callId: randomId(), ofCall: randomId() };
+});
 type BenchChat = (typeof chats)[number];
 
-const messageIn = ({ index, peerId }: BenchChat, msgId: number) =>
+const messageIn = ({ index, ids, peerId }: BenchChat, msgId: number): Message =>
   create(MessageSchema, {
     msgId: BigInt(msgId),
-    senderUserId: uuidFromString(peerId),
+    timelineId: ids.timelineId,
+    senderUserId: peerId,
     text: { text: `What happened in the ${msgId}th message of this chat, in some ten words` },
     createdAtMs: 1_790_000_000_000n + BigInt(((index * 7919) % CHATS) + msgId * CHATS),
   });
 
-/** Groups and direct chats in turn; somebody wrote in each. */
-function makeClient() {
-  const { tables, selfId } = new World();
-  selfId.set(self);
-  for (const chat of chats) {
-    const isDirect = chat.index % 2 === 0;
-    tables.chats.setKey(
-      chat.id,
-      create(ChatSchema, {
-        id: uuidFromString(chat.id),
-        timelineId: uuidFromString(chat.timelineId),
-        callId: uuidFromString(randomUuid()),
-        ...(isDirect
-          ? {
-              kind: ChatKind.DIRECT,
-              dmUserAId: uuidFromString(self),
-              dmUserBId: uuidFromString(chat.peerId),
-            }
-          : { kind: ChatKind.GROUP, title: `Group ${chat.index}` }),
-      }),
-    );
-    const person = { id: uuidFromString(chat.peerId), displayName: `Person ${chat.index}` };
-    tables.users.setKey(chat.peerId, create(UserSchema, person));
-    tables.lastMessages.setKey(chat.timelineId, messageIn(chat, 1));
-    const unreadCount = chat.index % 3;
-    tables.readStates.setKey(chat.timelineId, create(ReadStateSchema, { unreadCount }));
-  }
-  const stores = { ...tables, selfId } as unknown as ClientStores;
+/** Groups and direct chats in turn, each with its call; somebody wrote in each. */
+const userState = toBinary(
+  GetUserStateResponseSchema,
+  create(GetUserStateResponseSchema, {
+    me: { id: selfId, displayName: "Anna" },
+    bundle: {
+      chats: chats.map(({ index, ids, peerId, callId }) => ({
+        ...ids,
+        callId,
+        ...(index % 2 === 0
+          ? { kind: ChatKind.DIRECT, dmUserAId: selfId, dmUserBId: peerId }
+          : { kind: ChatKind.GROUP, title: `Group ${index}` }),
+      })),
+      users: chats.map(({ index, peerId }) => ({ id: peerId, displayName: `Person ${index}` })),
+    },
+    calls: chats.map(({ callId, ofCall }) => ({ id: callId, timelineId: ofCall })),
+    lastMessages: chats.map((chat) => messageIn(chat, 1)),
+    myReadStates: chats.flatMap(({ index, ids, ofCall }) => [
+      { timelineId: ids.timelineId, unreadCount: index % 3 },
+      { timelineId: ofCall },
+    ]),
+  }),
+);
+
+function makeClient(): UlmeraClient {
+  const world = new World();
+  applyUserState(world, fromBinary(GetUserStateResponseSchema, userState));
+  const stores = { ...world.tables, selfId: world.selfId } as unknown as ClientStores;
   return { stores } as UlmeraClient;
 }
 
-await measure("2,000 chat rows with their order, from nothing", "ms", () => {
+/**
+ * How long it takes to read from memory what the processor doesn't have at hand: each place says where
+ * the next one is, and the way goes through 8 MB in no order.
+ */
+function readFromMemory(): number {
+  const places = Array.from({ length: 1 << 17 }, (_, index) => index * 16);
+  places.sort(() => Math.random() - 0.5);
+  const next = new Int32Array(1 << 21);
+  for (const [index, place] of places.entries()) next[place] = places[index + 1] ?? -1;
+  const start = performance.now();
+  for (let place = places[0] as number; place !== -1; ) place = next[place] as number;
+  return ((performance.now() - start) * 1e6) / places.length;
+}
+
+// The rows are mostly that. A machine that shares its memory needs 40 ns at one time, 200 at another.
+await measure("(one read from memory, for comparison)", "ns", readFromMemory);
+function rowsFromNothing(): number {
   const client = makeClient();
   clearUpLightly();
   const start = performance.now();
@@ -70,7 +89,9 @@ await measure("2,000 chat rows with their order, from nothing", "ms", () => {
   rows.listen(() => {});
   if (rows.get().length !== CHATS) throw new Error("rows are missing");
   return performance.now() - start;
-});
+}
+
+await measure("2,000 chat rows with their order, from nothing", "ms", rowsFromNothing, 5000);
 
 const client = makeClient();
 const rows = chatListRows(client);

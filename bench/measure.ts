@@ -9,17 +9,19 @@ export const clearUp = () => gc?.();
 export const clearUpLightly = () => gc?.({ type: "minor" });
 
 const RUNS = 11;
-/** Code is at its speed after some hundred calls: short runs need more of them. */
-const WARM_UP_MS = 1000;
 
-/** Prints what `run` says it took. */
+/**
+ * Prints what `run` says it took. Code is at its speed after some hundred calls: short runs need more
+ * of them first, and those that prepare a lot need more time for it.
+ */
 export async function measure(
   name: string,
   unit: Unit,
   run: () => Promise<number> | number,
+  warmUpMs = 1000,
 ): Promise<void> {
   const start = performance.now();
-  for (let index = 0; index < 3 || performance.now() - start < WARM_UP_MS; index++) await run();
+  for (let index = 0; index < 3 || performance.now() - start < warmUpMs; index++) await run();
   const results: number[] = [];
   for (let index = 0; index < RUNS; index++) results.push(await run());
   report(name, unit, results);

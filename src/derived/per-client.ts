@@ -1,5 +1,5 @@
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
-import { type Derived, derived } from "@/lib/store/derived";
+import { Derived } from "@/lib/store/derived";
 
 /** What is worked out from a client's records; gone with the client. */
 export function perClient<Value extends object>(
@@ -20,7 +20,7 @@ export function derivedByKey<Value>(
 ): (key: string) => Derived<Value> {
   const known = new Map<string, Derived<Value>>();
   return (key) => {
-    const value = known.get(key) ?? derived(() => compute(key), isEqual);
+    const value = known.get(key) ?? new Derived(compute, isEqual, key);
     known.set(key, value);
     return value;
   };

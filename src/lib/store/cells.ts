@@ -1,127 +1,101 @@
-import { addObserver, markAll, type Observer, type Observers, removeObserver } from "./observers";
-import { isReadNoted, noteRead, readFollower, type Source } from "./reading";
+import { isReadNoted, noteRead } from "./reading";
+import { Source } from "./source";
 
-/**
- * The place of one row, or of one that somebody misses. It holds who watches it too, so that reading
- * and watching are a single look-up.
- */
-class Cell<Row> implements Source {
-  row: Row | undefined;
-  observers: Observers;
-  /** Else it only says that its key had no row when somebody read it. */
-  isHeld = false;
-  readonly key: string;
-  readonly #cells: Cells<Row>;
+/** The place of one row. */
+class Cell<Row> extends Source {
+  #row: Row;
 
-  constructor(cells: Cells<Row>, key: string) {
-    this.#cells = cells;
-    this.key = key;
+  constructor(row: Row) {
+    super();
+    this.#row = row;
   }
 
-  peek(): Row | undefined {
-    return this.isHeld ? this.row : this.#cells.get(this.key);
+  get row(): Row {
+    return this.#row;
   }
 
-  watch(observer: Observer): Cell<Row> {
-    const cell = this.isHeld ? this : this.#cells.hold(this);
-    cell.observers = addObserver(cell.observers, observer);
-    return cell;
+  read(): Row {
+    noteRead(this);
+    return this.#row;
   }
 
-  unwatch(observer: Observer): void {
-    this.observers = removeObserver(this.observers, observer);
-    if (this.observers === undefined && this.row === undefined) this.#cells.letGo(this);
+  set(row: Row): void {
+    this.#row = row;
+    this.noteChange();
   }
+}
+
+/** A power of two. */
+const GAPS = 4096;
+
+/** Where a missing row is missed: by the last letters of its key, which differ in ids. */
+function gapOf(key: string): number {
+  const end = key.length;
+  const letters = key.charCodeAt(end - 1) + 31 * key.charCodeAt(end - 2);
+  return (letters + 961 * key.charCodeAt(end - 3)) & (GAPS - 1);
 }
 
 /**
  * The rows of a table by key, in the order in which they came. Each knows the computations that read
- * it; a row is never undefined.
+ * it. Most chats have no draft, no settings and no call, and a place for each that is missed would
+ * cost as much as the rows: keys share one, and whoever missed another of them looks again in vain.
  */
 export class Cells<Row> {
-  /** Also those of missing rows that are watched. */
-  readonly #byKey = new Map<string, Cell<Row>>();
-  #rowCount = 0;
+  readonly #byKey = new Map<string, Cell<Row | undefined>>();
+  #gaps: Cell<undefined>[] | undefined;
 
   get size(): number {
-    return this.#rowCount;
+    return this.#byKey.size;
   }
 
   /** Reads a row for the computation that is running, if there is one. */
   read(key: string): Row | undefined {
-    let cell = this.#byKey.get(key);
-    if (cell === undefined) {
-      if (!isReadNoted()) return undefined;
-      cell = new Cell(this, key);
-    }
-    const follower = readFollower();
-    if (follower) {
-      if (!cell.isHeld) this.#add(cell);
-      cell.observers = addObserver(cell.observers, follower);
-    }
-    noteRead(cell, cell.row);
-    return cell.row;
+    const cell = this.#byKey.get(key);
+    if (cell !== undefined) return cell.read();
+    if (isReadNoted()) this.#missed(key).read();
+    return undefined;
   }
 
-  get(key: string): Row | undefined {
-    return this.#byKey.get(key)?.row;
-  }
-
-  *keys(): Generator<string> {
-    for (const cell of this.#byKey.values()) if (cell.row !== undefined) yield cell.key;
+  keys(): IterableIterator<string> {
+    return this.#byKey.keys();
   }
 
   *values(): Generator<Row> {
-    for (const { row } of this.#byKey.values()) if (row !== undefined) yield row;
+    for (const { row } of this.#byKey.values()) yield row as Row;
   }
 
   *entries(): Generator<[string, Row]> {
-    for (const { key, row } of this.#byKey.values()) if (row !== undefined) yield [key, row];
+    for (const [key, { row }] of this.#byKey) yield [key, row as Row];
   }
 
   /** False when the same row stands there already. */
   set(key: string, row: Row): boolean {
-    let cell = this.#byKey.get(key);
-    if (cell?.row === undefined) {
-      // The missing one counts as new, and new ones are the last.
-      if (cell) this.#byKey.delete(key);
-      cell ??= new Cell(this, key);
-      this.#add(cell);
-      this.#rowCount++;
+    const cell = this.#byKey.get(key);
+    if (cell === undefined) {
+      this.#byKey.set(key, new Cell<Row | undefined>(row));
+      this.#gaps?.[gapOf(key)]?.set(undefined);
     } else if (Object.is(cell.row, row)) return false;
-    cell.row = row;
-    markAll(cell.observers);
+    else cell.set(row);
     return true;
   }
 
   /** False when there was none. */
   delete(key: string): boolean {
     const cell = this.#byKey.get(key);
-    if (cell?.row === undefined) return false;
-    cell.row = undefined;
-    this.#rowCount--;
-    if (cell.observers === undefined) this.letGo(cell);
-    else markAll(cell.observers);
-    return true;
+    this.#byKey.delete(key);
+    cell?.set(undefined);
+    return cell !== undefined;
   }
 
   clear(): void {
     for (const key of [...this.#byKey.keys()]) this.delete(key);
   }
 
-  /** Keeps the cell of a missing row. Another one may stand for its key by now: then that one. */
-  hold(cell: Cell<Row>): Cell<Row> {
-    return this.#byKey.get(cell.key) ?? this.#add(cell);
-  }
-
-  letGo(cell: Cell<Row>): void {
-    if (cell.isHeld) this.#byKey.delete(cell.key);
-    cell.isHeld = false;
-  }
-
-  #add(cell: Cell<Row>): Cell<Row> {
-    this.#byKey.set(cell.key, cell);
-    cell.isHeld = true;
-    return cell;
+  #missed(key: string): Cell<undefined> {
+    this.#gaps ??= new Array(GAPS);
+    const place = gapOf(key);
+    const gap = this.#gaps[place] ?? new Cell(undefined);
+    this.#gaps[place] = gap;
+    return gap;
   }
 }

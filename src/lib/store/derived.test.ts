@@ -57,6 +57,19 @@ test("a missing row is followed by everybody who read it", () => {
   expect(looks()).toEqual(["Carl Carl", "Carl Carl"]);
 });
 
+test("a missing row is told from another one that came", async () => {
+  const carl = derived(() => names.get("carl"));
+  const heard = vi.fn();
+  carl.listen(heard);
+  const hears = async (key: string) => {
+    names.setKey(key, key);
+    await turn();
+    return heard.mock.calls.length;
+  };
+  // Keys that end alike are missed in one place.
+  expect([await hears("earl"), await hears("carl")]).toEqual([0, 1]);
+});
+
 test("listeners hear of a turn's writes once, and only when the result differs", async () => {
   const list = derived(
     () => [...names.values()].map((name) => name.length),

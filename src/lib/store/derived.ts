@@ -1,16 +1,16 @@
-import { addObserver, markAll, type Observer, type Observers, removeObserver } from "./observers";
-import {
-  changeCount,
-  collectReads,
-  noteRead,
-  type Reads,
-  readFollower,
-  type Source,
-} from "./reading";
+import { markAll, type Observer } from "./observers";
+import { lastChange, lastChangeByNow, noteRead, type Reader, tellReader } from "./reading";
+import { Source } from "./source";
 import type { Readable, Unsubscribe } from "./value-store";
 
 /** An error is a result too: whoever looks meets it. */
-type Result<T> = { readonly value: T; readonly error?: never } | { readonly error: unknown };
+class Failure {
+  readonly error: unknown;
+
+  constructor(error: unknown) {
+    this.error = error;
+  }
+}
 
 /** Who has to look again, once the turn of the event loop that brings changes is over. */
 let waiting: Set<Derived<unknown>> | null = null;
@@ -33,38 +33,46 @@ function wakeAfterTurn(derived: Derived<unknown>): void {
  * read no more. While the result is equal the old one stays. Listeners are called once after the
  * turn of the event loop that brought the changes; who looks earlier sees the new value.
  */
-export class Derived<T> implements Readable<T>, Source, Observer {
-  readonly #compute: () => T;
+export class Derived<T> extends Source implements Readable<T>, Observer, Reader {
+  readonly #compute: (key: string) => T;
   readonly #isEqual: (before: T, now: T) => boolean;
+  readonly #key: string;
   #listeners: Set<() => void> | undefined;
-  #observers: Observers;
-  #reads: Reads | null = null;
-  /** Without listeners nobody reports changes: this is how far all stores were looked through. */
+  /** What the last computation read, in that order. While somebody watches, all of it is watched. */
+  #sources: Source[] = [];
+  /** How many of them the running computation has read again. */
+  #readAgain = 0;
+  /** Up to which change the result is right; -1 before there is one. */
   #checkedAt = -1;
   #isStale = true;
-  #result: Result<T> = { value: undefined as T };
+  #result: T | Failure = undefined as T;
   /** What the listeners know. */
-  #told: Result<T> | undefined;
+  #told: T | Failure | undefined;
 
-  constructor(compute: () => T, isEqual: (before: T, now: T) => boolean = Object.is) {
+  /** Many that differ only in the key share a function. */
+  constructor(
+    compute: (key: string) => T,
+    isEqual: (before: T, now: T) => boolean = Object.is,
+    key = "",
+  ) {
+    super();
     this.#compute = compute;
     this.#isEqual = isEqual;
-  }
-
-  get(): T {
-    const follower = readFollower();
-    // Before it computes, so that it follows what it reads at once.
-    if (follower) this.watch(follower);
-    const result = this.peek();
-    noteRead(this, result);
-    if ("value" in result) return result.value;
-    throw result.error;
+    this.#key = key;
   }
 
   /** The same object for as long as the value is equal. */
-  peek(): Result<T> {
-    if (this.#isStale || !this.#isObserved) this.#refresh();
-    return this.#result;
+  get(): T {
+    // Before it computes, so that it watches what it reads at once.
+    noteRead(this);
+    const result = this.#look();
+    if (result instanceof Failure) throw result.error;
+    return result;
+  }
+
+  override changedAt(): number {
+    this.#look();
+    return this.lastChange;
   }
 
   /** Called after a change, when the value differs from what the listener could see before. */
@@ -74,42 +82,53 @@ export class Derived<T> implements Readable<T>, Source, Observer {
     this.#listeners = (this.#listeners ?? new Set()).add(entry);
     if (!wasObserved) this.#begin();
     // Worked out now if it has to be: what is out of date already is never marked again.
-    if (!wasHeard) this.#told = this.peek();
+    if (!wasHeard) this.#told = this.#look();
     return () => {
       if (this.#listeners?.delete(entry)) this.#endIfAlone();
     };
   }
 
-  watch(observer: Observer): this {
+  override watch(observer: Observer): void {
     const wasObserved = this.#isObserved;
-    this.#observers = addObserver(this.#observers, observer);
+    super.watch(observer);
     if (!wasObserved) this.#begin();
-    return this;
   }
 
-  unwatch(observer: Observer): void {
-    if (this.#observers === undefined) return;
-    this.#observers = removeObserver(this.#observers, observer);
+  override unwatch(observer: Observer): void {
+    if (this.observers === undefined) return;
+    super.unwatch(observer);
     this.#endIfAlone();
   }
 
   mark(): void {
     if (this.#isStale) return;
     this.#isStale = true;
-    markAll(this.#observers);
+    markAll(this.observers);
     if (this.#isHeard) wakeAfterTurn(this as Derived<unknown>);
   }
 
   wake(): void {
     if (!this.#listeners?.size) return;
-    const result = this.peek();
-    if (result === this.#told) return;
+    const result = this.#look();
+    if (Object.is(result, this.#told)) return;
     this.#told = result;
     for (const listener of [...this.#listeners]) listener();
   }
 
+  /** Called by the running computation. */
+  reads(source: Source): void {
+    const place = this.#readAgain++;
+    if (place < this.#sources.length) {
+      // Mostly the same things are read again, in the same order.
+      if (this.#sources[place] === source) return;
+      this.#sources = this.#sources.slice(0, place);
+    }
+    this.#sources.push(source);
+    if (this.#isObserved) source.watch(this);
+  }
+
   get #isObserved(): boolean {
-    return this.#observers !== undefined || this.#isHeard;
+    return this.observers !== undefined || this.#isHeard;
   }
 
   get #isHeard(): boolean {
@@ -118,59 +137,67 @@ export class Derived<T> implements Readable<T>, Source, Observer {
 
   /** Somebody watches now: from here on changes are reported. */
   #begin(): void {
-    const reads = this.#reads;
     this.#isStale = false;
-    if (reads && !isOutdated(reads)) this.#follow(reads);
-    else this.#work();
+    if (this.#isOutdated()) {
+      this.#sources = [];
+      this.#work();
+    } else for (const source of this.#sources) source.watch(this);
   }
 
   #endIfAlone(): void {
     if (this.#isObserved) return;
-    for (const source of this.#reads?.sources ?? []) source.unwatch(this);
+    for (const source of this.#sources) source.unwatch(this);
   }
 
-  #refresh(): void {
-    const reads = this.#reads;
-    if (!this.#isObserved) {
-      const now = changeCount();
-      if (reads && this.#checkedAt === now) return;
-      this.#checkedAt = now;
+  #look(): T | Failure {
+    if (this.#isObserved ? this.#isStale : this.#checkedAt !== lastChangeByNow()) {
+      this.#isStale = false;
+      const now = lastChange();
+      if (this.#isOutdated()) this.#work();
+      else this.#checkedAt = now;
     }
-    this.#isStale = false;
-    if (!reads || isOutdated(reads)) this.#work();
+    return this.#result;
+  }
+
+  #isOutdated(): boolean {
+    if (this.#checkedAt === -1) return true;
+    for (const source of this.#sources) if (source.changedAt() > this.#checkedAt) return true;
+    return false;
   }
 
   /** Computes, and keeps the old result if the new one says the same. */
   #work(): void {
-    const [before, follower] = [this.#reads, this.#isObserved ? this : null];
-    const now: Reads = { sources: [], values: [] };
-    try {
-      const value = collectReads(now, follower, this.#compute);
-      const last = this.#result;
-      const isSame = before && "value" in last && this.#isEqual(last.value, value);
-      if (!isSame) this.#result = { value };
-    } catch (error) {
-      this.#result = { error };
+    const [before, last, isFirst] = [this.#sources, this.#result, this.#checkedAt === -1];
+    this.#readAgain = 0;
+    this.#checkedAt = lastChange();
+    const result = this.#computed();
+    if (this.#readAgain < this.#sources.length) {
+      this.#sources = this.#sources.slice(0, this.#readAgain);
     }
-    this.#reads = now;
-    if (!follower || !before || areSameSources(before.sources, now.sources)) return;
-    const still = new Set(now.sources);
-    for (const source of before.sources) if (!still.has(source)) source.unwatch(this);
+    if (isFirst || !this.#isSame(last, result)) {
+      this.#result = result;
+      this.lastChange = this.#checkedAt;
+    }
+    if (this.#sources === before || !this.#isObserved) return;
+    const still = new Set(this.#sources);
+    for (const source of before) if (!still.has(source)) source.unwatch(this);
   }
 
-  #follow({ sources }: Reads): void {
-    for (let index = 0; index < sources.length; index++) {
-      sources[index] = (sources[index] as Source).watch(this);
+  #computed(): T | Failure {
+    const outer = tellReader(this);
+    try {
+      return this.#compute(this.#key);
+    } catch (error) {
+      return new Failure(error);
+    } finally {
+      tellReader(outer);
     }
+  }
+
+  #isSame(before: T | Failure, now: T | Failure): boolean {
+    return !(before instanceof Failure) && !(now instanceof Failure) && this.#isEqual(before, now);
   }
 }
-
-const isOutdated = ({ sources, values }: Reads): boolean =>
-  sources.some((source, index) => !Object.is(source.peek(), values[index]));
-
-/** Mostly the same things are read again, in the same order. */
-const areSameSources = (before: readonly Source[], now: readonly Source[]): boolean =>
-  before.length === now.length && now.every((source, index) => source === before[index]);
 
 /** A value that follows whatever `compute` reads. */
 export const derived = <T>(

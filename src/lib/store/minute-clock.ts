@@ -18,9 +18,9 @@ class MinuteClock extends ValueStore<number> {
     return super.get();
   }
 
-  override peek(): number {
+  override changedAt(): number {
     this.#catchUp();
-    return super.peek();
+    return super.changedAt();
   }
 
   /** Whoever watches hears of a new minute from the timer: never in the middle of a drawing. */
@@ -34,10 +34,10 @@ class MinuteClock extends ValueStore<number> {
     return super.listen(listener);
   }
 
-  override watch(observer: Observer): this {
+  override watch(observer: Observer): void {
     this.#catchUp();
     this.#tick();
-    return super.watch(observer);
+    super.watch(observer);
   }
 
   #tick(): void {

@@ -1,73 +1,53 @@
-import type { Observer } from "./observers";
+import type { Source } from "./source";
 
-/**
- * What a computation reads: a row of a table, a whole table, a value. Stores report each read here,
- * so that whoever computes a value knows what it came from, without naming it.
- */
-export interface Source {
-  /** What stands there now; for a whole table something that differs after every change. */
-  peek(): unknown;
-  /**
-   * Has the observer marked at each change, before anybody can read the new value. Returns the source
-   * that is watched now and has to be unwatched: for a missing row it may be another one.
-   */
-  watch(observer: Observer): Source;
-  unwatch(observer: Observer): void;
+/** A computation that wants to know what it came from, without naming it. */
+export interface Reader {
+  reads(source: Source): void;
 }
 
-/** In the order of reading; the value at an index is what its source held. */
-export type Reads = { readonly sources: Source[]; readonly values: unknown[] };
-
-let reads: Reads | null = null;
-let follower: Observer | null = null;
+let reader: Reader | null = null;
 
 /** Whether anybody wants to know what is read. */
-export const isReadNoted = (): boolean => reads !== null;
+export const isReadNoted = (): boolean => reader !== null;
 
-/** Who has to watch whatever is read now. */
-export const readFollower = (): Observer | null => follower;
-
-/** A store calls this with everything that it gives out, once the follower watches it. */
-export function noteRead(source: Source, value: unknown): void {
-  if (reads === null) return;
-  reads.sources.push(source);
-  reads.values.push(value);
+/** To be called by whatever is read, before it is. */
+export function noteRead(source: Source): void {
+  reader?.reads(source);
 }
 
-/** The same for a store that is its own source. */
-export function noteWatched(source: Source, value: unknown): void {
-  if (follower) source.watch(follower);
-  noteRead(source, value);
+/** Returns who was told until now, and has to be again afterwards. */
+export function tellReader(next: Reader | null): Reader | null {
+  const last = reader;
+  reader = next;
+  return last;
 }
-
-/** Runs a computation and adds what it reads, also when it fails. `by` watches all of it at once. */
-export const collectReads = <T>(into: Reads, by: Observer | null, compute: () => T): T =>
-  reading(into, by, compute);
 
 /** Reads something that the computation around it needn't be woken for. */
-export const unwatched = <T>(read: () => T): T => reading(null, null, read);
-
-function reading<T>(into: Reads | null, by: Observer | null, work: () => T): T {
-  const [outer, outerFollower] = [reads, follower];
-  reads = into;
-  follower = by;
+export function unwatched<T>(read: () => T): T {
+  const outer = tellReader(null);
   try {
-    return work();
+    return read();
   } finally {
-    reads = outer;
-    follower = outerFollower;
+    tellReader(outer);
   }
 }
 
 let changes = 0;
+let minute = 0;
 
-/** A store calls this with every write. */
-export function noteChange(): void {
-  changes++;
-}
+/** Numbers a write of any store. */
+export const nextChange = (): number => ++changes;
+
+/** The number of the last write. */
+export const lastChange = (): number => changes;
 
 /**
- * Grows with every write of any store, and with the clock's minutes: while it stands still, no value
- * can have changed.
+ * The same for whoever nobody tells of changes: while it stands still, no value can have changed. A
+ * new minute counts too, since the clock only looks when it is asked.
  */
-export const changeCount = (): number => changes + Math.floor(Date.now() / 60_000);
+export function lastChangeByNow(): number {
+  const now = Math.floor(Date.now() / 60_000);
+  if (now !== minute) changes++;
+  minute = now;
+  return changes;
+}

@@ -1,6 +1,6 @@
 import { Cells } from "./cells";
-import { addObserver, markAll, type Observer, type Observers, removeObserver } from "./observers";
-import { noteChange, noteWatched, type Source } from "./reading";
+import { noteRead } from "./reading";
+import { Source } from "./source";
 import type { Unsubscribe } from "./value-store";
 
 /** Called with the key that changed; without one the whole table may have changed. */
@@ -11,16 +11,14 @@ export type TableListener = (key?: string) => void;
  * listeners of its key and those of the table; `byId` copies, and only when somebody asks. A derived
  * value that reads a row follows that row; one that walks the table follows all of it.
  */
-export class TableStore<Row> implements Source {
+export class TableStore<Row> extends Source {
   readonly #rows = new Cells<Row>();
   readonly #listeners = new Set<TableListener>();
   readonly #keyListeners = new Map<string, Set<() => void>>();
-  /** Of the whole table. */
-  #observers: Observers;
   #snapshot: ReadonlyMap<string, Row> | null = null;
-  #version = 0;
 
   constructor(initial?: Iterable<readonly [string, Row]>) {
+    super();
     for (const [key, row] of initial ?? []) this.#rows.set(key, row);
   }
 
@@ -30,13 +28,13 @@ export class TableStore<Row> implements Source {
 
   /** A copy of the table that later writes don't touch. */
   byId(): ReadonlyMap<string, Row> {
-    this.#noteWalk();
+    noteRead(this);
     this.#snapshot ??= new Map(this.#rows.entries());
     return this.#snapshot;
   }
 
   get size(): number {
-    this.#noteWalk();
+    noteRead(this);
     return this.#rows.size;
   }
 
@@ -46,17 +44,17 @@ export class TableStore<Row> implements Source {
 
   /** The three iterators show the live table: don't write to it while walking. */
   keys(): IterableIterator<string> {
-    this.#noteWalk();
+    noteRead(this);
     return this.#rows.keys();
   }
 
   values(): IterableIterator<Row> {
-    this.#noteWalk();
+    noteRead(this);
     return this.#rows.values();
   }
 
   entries(): IterableIterator<[string, Row]> {
-    this.#noteWalk();
+    noteRead(this);
     return this.#rows.entries();
   }
 
@@ -104,28 +102,9 @@ export class TableStore<Row> implements Source {
     return this.listen((key) => listener(this, key));
   }
 
-  peek(): number {
-    return this.#version;
-  }
-
-  watch(observer: Observer): this {
-    this.#observers = addObserver(this.#observers, observer);
-    return this;
-  }
-
-  unwatch(observer: Observer): void {
-    this.#observers = removeObserver(this.#observers, observer);
-  }
-
-  #noteWalk(): void {
-    noteWatched(this, this.#version);
-  }
-
   #changed(key?: string): void {
     this.#snapshot = null;
-    this.#version++;
-    noteChange();
-    markAll(this.#observers);
+    this.noteChange();
     for (const entries of touched(this.#keyListeners, key)) {
       for (const listener of [...entries]) listener();
     }

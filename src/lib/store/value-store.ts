@@ -1,5 +1,5 @@
-import { addObserver, markAll, type Observer, type Observers, removeObserver } from "./observers";
-import { noteChange, noteWatched, type Source } from "./reading";
+import { noteRead } from "./reading";
+import { Source } from "./source";
 
 export type Unsubscribe = () => void;
 
@@ -10,34 +10,29 @@ export interface Readable<T> {
 }
 
 /** One observable value. Writing the identical value wakes nobody. */
-export class ValueStore<T> implements Readable<T>, Source {
+export class ValueStore<T> extends Source implements Readable<T> {
   readonly #listeners = new Set<(value: T) => void>();
-  #observers: Observers;
   #value: T;
 
   constructor(initial: T) {
+    super();
     this.#value = initial;
   }
 
   get(): T {
-    noteWatched(this, this.#value);
-    return this.#value;
-  }
-
-  peek(): T {
+    noteRead(this);
     return this.#value;
   }
 
   set(value: T): void {
     if (Object.is(value, this.#value)) return;
     this.#value = value;
-    noteChange();
-    markAll(this.#observers);
+    this.noteChange();
     for (const listener of [...this.#listeners]) listener(value);
   }
 
   get isObserved(): boolean {
-    return this.#observers !== undefined || this.#listeners.size > 0;
+    return this.observers !== undefined || this.#listeners.size > 0;
   }
 
   /** Calls the listener after every change. */
@@ -52,14 +47,5 @@ export class ValueStore<T> implements Readable<T>, Source {
   subscribe(listener: (value: T) => void): Unsubscribe {
     listener(this.#value);
     return this.listen(listener);
-  }
-
-  watch(observer: Observer): this {
-    this.#observers = addObserver(this.#observers, observer);
-    return this;
-  }
-
-  unwatch(observer: Observer): void {
-    this.#observers = removeObserver(this.#observers, observer);
   }
 }
