@@ -25,7 +25,7 @@ async function createChat(kind: ChatKind, title: string): Promise<Chat> {
   return chat as Chat;
 }
 
-const say = ({ timelineId }: Chat, text: string, by = boris) =>
+const say = ({ timelineId }: Pick<Chat, "timelineId">, text: string, by = boris) =>
   service.as(by).timeline.sendMessage({
     target: { to: { case: "timelineId", value: timelineId as Uuid } },
     randomId: uuidFromString(randomUuid()),
@@ -66,15 +66,15 @@ test("what waits is counted in every browser, and read in every browser", async 
   };
   await say(hikes, "Who comes along?");
   await say(hikes, "On Saturday");
-  await expectRow(/^Hikes \d\d:\d\d Boris: On Saturday 3$/);
+  await expectRow(/^Hikes \d\d:\d\d Boris: On Saturday Unread messages: 3$/);
   // One browser was away meanwhile.
   await pages[1].context().setOffline(true);
   await say(hikes, "At nine");
   await expect(row(pages[0], "At nine")).toBeVisible();
   await pages[1].context().setOffline(false);
-  await expectRow(/Boris: At nine 4$/);
+  await expectRow(/Boris: At nine Unread messages: 4$/);
   await pages[1].reload();
-  await expectRow(/Boris: At nine 4$/);
+  await expectRow(/Boris: At nine Unread messages: 4$/);
   await choose(pages[0], "Hikes", "Mark as read");
   await expectRow(/Boris: At nine$/);
 });
@@ -86,6 +86,8 @@ test("after a reload the list comes as it was, in one piece", async ({ browser }
     await say(chat, `Hello, ${title}`);
     chats.push(chat);
   }
+  const { call } = await service.as(boris).sync.getChatState({ chatId: chats[0]?.id });
+  await say(call ?? {}, "Who comes?");
   await service.as(anna).chat.updateChatUserSettings({ chatId: chats[1]?.id, pinned: true });
   await service.as(anna).chat.updateChatUserSettings({ chatId: chats[2]?.id, isArchived: true });
   const page = await openAs(browser, anna);
@@ -192,7 +194,7 @@ test("screen readers find a list whose rows say all that they show", async ({ br
   await expect(page.getByRole("region", { name: "Ulmera" }).getByRole("list")).toMatchAriaSnapshot(`
     - list:
       - listitem:
-        - 'button /Hikes .* Boris: On Saturday 2/'
+        - 'button /Hikes .* Boris: On Saturday Unread messages: 2/'
       - listitem:
         - button /Saved Messages/
   `);

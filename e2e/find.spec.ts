@@ -181,7 +181,7 @@ test("a topic is made, written in and muted, and the others see it live", async 
   await write(hers, "They are red");
   const topic = panel(his).getByRole("listitem");
   await expect(topic.getByRole("button")).toHaveAccessibleName(
-    /^Tomatoes and beans .* They are red \d$/,
+    /^Tomatoes and beans .* They are red Unread messages: \d$/,
   );
   await topic.getByRole("button").click();
   await press(his, "Chat actions");

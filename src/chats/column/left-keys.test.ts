@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { create } from "@bufbuild/protobuf";
 import { UserSettingsSchema } from "@proto/ulmera/v1/domain/user_pb";
+import { renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { listNavigationHandle } from "@/shell/navigation/list-navigation";
+import { useListNavigation } from "@/shell/navigation/list-navigation";
 import {
   changeNavigation,
   type NavigationState,
@@ -14,12 +15,19 @@ import { TestClient } from "@/shell/testing/test-client";
 import { leftColumnKeyboardEffect } from "./left-keys";
 
 let client: TestClient;
+const open = vi.fn();
+
+/** As a list does that is drawn; returns what takes it away. */
+function showList(keys: readonly string[]): () => void {
+  const list = { keys, scrollToIndex() {}, open };
+  return renderHook(() => useListNavigation(list)).unmount;
+}
+
 beforeEach(() => {
   client = new TestClient();
   document.body.innerHTML = `<input id="field" /><button id="bell"></button><p id="text"></p>`;
   document.addEventListener("keydown", leftColumnKeyboardEffect);
-  listNavigationHandle.keys = ["a", "b"];
-  listNavigationHandle.open = vi.fn();
+  showList(["a", "b"]);
 });
 afterEach(() => {
   document.removeEventListener("keydown", leftColumnKeyboardEffect);
@@ -52,7 +60,13 @@ test("Enter opens the row that is reached, unless a button has the focus", () =>
   expect(press("Enter")).toBe(false);
   changeNavigation({ navHighlightKey: "b" });
   expect([press("Enter", "bell"), press("Enter")]).toEqual([false, true]);
-  expect(vi.mocked(listNavigationHandle.open).mock.calls).toEqual([["b"]]);
+  expect(open.mock.calls).toEqual([["b"]]);
+});
+
+test("no key opens a chat of a list that is gone", () => {
+  showList(["c"])();
+  changeNavigation({ navHighlightKey: "a" });
+  expect([press("ArrowDown"), press("Enter")]).toEqual([false, false]);
 });
 
 test.each<[string, Partial<NavigationState>]>([

@@ -5,7 +5,7 @@ import {
   isEditableTarget,
   matchHotkey,
 } from "@/shell/navigation/hotkeys";
-import { listNavigationHandle } from "@/shell/navigation/list-navigation";
+import { listNavigation } from "@/shell/navigation/list-navigation";
 import {
   closeSearch,
   navigationState,
@@ -13,6 +13,7 @@ import {
   setSettingsOpen,
   showChatList,
 } from "@/shell/navigation/navigation-state";
+import { notificationsPanelOpen } from "@/shell/notifications/panel";
 import { searchPanelSlot } from "@/shell/slots/chat-list";
 import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 import { openSearch } from "./search-field";
@@ -29,7 +30,7 @@ function goBack(): boolean {
 
 /** To the next row of the list that is on screen; it stops at the ends. */
 function moveHighlight(step: 1 | -1, { target }: KeyboardEvent): boolean {
-  const { keys, scrollToIndex } = listNavigationHandle;
+  const { keys, scrollToIndex } = listNavigation();
   if (keys.length === 0 || isEditableTarget(target)) return false;
   const at = keys.indexOf(navigationState.get().navHighlightKey ?? "");
   const index = at < 0 ? 0 : Math.min(keys.length - 1, Math.max(0, at + step));
@@ -41,14 +42,16 @@ function moveHighlight(step: 1 | -1, { target }: KeyboardEvent): boolean {
 
 function openHighlighted({ target }: KeyboardEvent): boolean {
   const { navHighlightKey } = navigationState.get();
+  const { keys, open } = listNavigation();
   // A button or link that has the focus is what the key is for.
   const isTaken = target instanceof Element && target.closest("button, a, [role='button']");
-  if (!navHighlightKey || isTaken || isEditableTarget(target)) return false;
-  listNavigationHandle.open(navHighlightKey);
+  if (!navHighlightKey || !keys.includes(navHighlightKey)) return false;
+  if (isTaken || isEditableTarget(target)) return false;
+  open(navHighlightKey);
   return true;
 }
 
-/** They rest while a chat is open, which has keys of its own. */
+/** They rest while a chat or the notification centre is open, which have keys of their own. */
 const listActions: Partial<Record<HotkeyId, KeyAction>> = {
   "app.search": () => {
     if (searchPanelSlot.filling.get()) openSearch();
@@ -69,7 +72,10 @@ export function leftColumnKeyboardEffect(event: KeyboardEvent): void {
   if (id === "app.settings") {
     event.preventDefault();
     setSettingsOpen(true);
-  } else if (id && selectedChatId === null && listActions[id]?.(event)) event.preventDefault();
+    return;
+  }
+  const isResting = selectedChatId !== null || notificationsPanelOpen.get();
+  if (id && !isResting && listActions[id]?.(event)) event.preventDefault();
 }
 
 export function useLeftColumnKeys(): void {

@@ -1,12 +1,12 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
 import { MessagesSquare } from "lucide-react";
-import { useCallback, useLayoutEffect, useRef } from "react";
+import { type FocusEvent, useCallback, useMemo, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useFolderRows } from "@/derived/chats/chat-list";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
-import { listNavigationHandle } from "@/shell/navigation/list-navigation";
+import { useListNavigation } from "@/shell/navigation/list-navigation";
 import { navigationState } from "@/shell/navigation/navigation-state";
 import { cn } from "@/ui/cn";
 import { EmptyState } from "@/ui/controls/EmptyState";
@@ -60,16 +60,30 @@ export function ChatListView({ folderId, isMinimized }: Props) {
 
 type RowsProps = { rows: readonly ChatListRow[]; isMinimized: boolean };
 
-/** Only the rows in view are there. Scrolling draws nothing but those that come. */
+const chatIdAt = ({ target }: FocusEvent): string | null =>
+  target.closest("[data-left-peer-key]")?.getAttribute("data-left-peer-key") ?? null;
+
+/**
+ * Only the rows in view are there, and the one that has the focus: news may take it far away, and the
+ * keyboard would be nowhere. Scrolling draws nothing but those that come.
+ */
 function RowsInView({ rows, isMinimized }: RowsProps) {
   const { forumId, navHighlightKey, selectedChatId } = useMarkedRows();
   const scroller = useRef<HTMLDivElement>(null);
+  const [focusedId, setFocusedId] = useState<string | null>(null);
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => usualHeight,
     getItemKey: (index) => rows[index]?.chatId ?? `dialog-${index}`,
     overscan,
+    rangeExtractor(range) {
+      const focused = focusedId ? rows.findIndex(({ chatId }) => chatId === focusedId) : -1;
+      const inView = defaultRangeExtractor(range);
+      if (focused < 0 || inView.includes(focused)) return inView;
+      // In the order of the list, which Tab follows.
+      return [...inView, focused].sort((a, b) => a - b);
+    },
     paddingStart: ringRoom,
     scrollPaddingStart: ringRoom,
     paddingEnd: freeBelow,
@@ -77,16 +91,19 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
   });
   const inView = virtualizer.getVirtualItems();
   usePresenceInView(inView.map(({ index }) => rows[index]));
-  useLayoutEffect(() => {
-    // While the topics of a forum are open, the keyboard is in their list.
-    if (isMinimized) return;
-    listNavigationHandle.keys = rows.map(({ chatId }) => chatId);
-    listNavigationHandle.scrollToIndex = (index) => virtualizer.scrollToIndex(index);
-    listNavigationHandle.open = (chatId) => {
-      const row = rows.find((one) => one.chatId === chatId);
-      if (row) openRow(row);
-    };
-  }, [rows, isMinimized, virtualizer]);
+  const navigation = useMemo(
+    () => ({
+      keys: rows.map(({ chatId }) => chatId),
+      scrollToIndex: (index: number) => virtualizer.scrollToIndex(index),
+      open(chatId: string) {
+        const row = rows.find((one) => one.chatId === chatId);
+        if (row) openRow(row);
+      },
+    }),
+    [rows, virtualizer],
+  );
+  // While the topics of a forum are open, the keyboard is in their list.
+  useListNavigation(isMinimized ? null : navigation);
 
   return (
     <div
@@ -96,7 +113,12 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
         isMinimized ? "pl-1" : "px-2",
       )}
     >
-      <ul className="relative" style={{ height: virtualizer.getTotalSize() }}>
+      <ul
+        className="relative"
+        style={{ height: virtualizer.getTotalSize() }}
+        onFocus={(event) => setFocusedId(chatIdAt(event))}
+        onBlur={() => setFocusedId(null)}
+      >
         {inView.map(({ index, key, start }) => {
           const row = rows[index];
           if (!row) return null;

@@ -1,19 +1,28 @@
 import { Phone } from "lucide-react";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
+import { cn } from "@/ui/cn";
 import { CountBadge } from "@/ui/controls/Badge";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 
 type Props = { row: ChatListRow; hasCall: boolean; isMinimized: boolean };
 
-/** The picture at the beginning of a row. That of a person leads to their profile. */
+/**
+ * The picture at the beginning of a row. That of a person leads to their profile, unless it is all that
+ * is left of the row.
+ */
 export function RowPicture({ row, hasCall, isMinimized }: Props) {
   const { chat, isMuted, peerUser, title, unreadCount } = row;
   return (
     <span className="relative flex">
       {peerUser ? (
-        <span className="pointer-events-auto flex">
-          <UserAvatar user={peerUser} size="row" openProfile showPresence={!hasCall && "inList"} />
+        <span className={cn("flex", !isMinimized && "pointer-events-auto")}>
+          <UserAvatar
+            user={peerUser}
+            size="row"
+            openProfile={!isMinimized}
+            showPresence={!hasCall && "inList"}
+          />
         </span>
       ) : (
         <ChatAvatar chat={chat} title={title} size="row" />

@@ -56,12 +56,18 @@ export const PinMark = ({ className }: { className?: string }) => (
 
 /** What waits in the chat, and that it is pinned. */
 export function RowBadges({ row, isPinned }: { row: ChatListRow; isPinned: boolean }) {
+  const t = useTranslate();
   return (
     <>
       {isPinned && <PinMark />}
-      {row.unreadMentions > 0 && <Badge variant="accent">@</Badge>}
+      {row.unreadMentions > 0 && (
+        <Badge variant="accent" aria-label={t("ulmera.middle.list.unreadMentions")}>
+          @
+        </Badge>
+      )}
       <CountBadge
         count={row.unreadCount}
+        aria-label={`${t("ulmera.middle.list.unreadMessages")}: ${row.unreadCount}`}
         variant={row.isMuted ? "quiet" : "primary"}
         className="group-data-selected/row:bg-primary-foreground group-data-selected/row:text-primary"
       />

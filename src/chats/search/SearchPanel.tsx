@@ -1,10 +1,8 @@
 import { Search, X } from "lucide-react";
-import { useLayoutEffect } from "react";
 import { ulmera } from "@/client/current-client";
 import { chatRow } from "@/derived/chats/chat-list";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
-import { listNavigationHandle } from "@/shell/navigation/list-navigation";
 import { closeSearch, navigationState } from "@/shell/navigation/navigation-state";
 import { useShownChat } from "@/shell/navigation/peeks";
 import { clearRecentChats, recentChatIds } from "@/shell/navigation/recent-chats";
@@ -22,10 +20,6 @@ import { Section } from "./Section";
 export function SearchPanel() {
   const scopeId = useDerived(() => navigationState.get().searchScopeChatId, []);
   const query = useDerived(() => navigationState.get().searchQuery.trim(), []);
-  useLayoutEffect(() => {
-    // The list that the keyboard went through is gone.
-    listNavigationHandle.keys = [];
-  }, []);
   return (
     <>
       {scopeId !== null && <Scope chatId={scopeId} />}

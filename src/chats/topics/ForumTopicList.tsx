@@ -1,10 +1,10 @@
 import { MessageSquareText } from "lucide-react";
-import { useCallback, useLayoutEffect, useRef } from "react";
+import { useCallback, useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { useForumTopicRows } from "@/derived/chats/chat-list";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
-import { listNavigationHandle } from "@/shell/navigation/list-navigation";
+import { useListNavigation } from "@/shell/navigation/list-navigation";
 import { navigationState } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { EmptyState } from "@/ui/controls/EmptyState";
@@ -24,11 +24,10 @@ export function ForumTopicList({ forumId }: { forumId: string }) {
   const confirm = useConfirm();
   const menuOf = useCallback((topicId: string) => topicMenu(topicId, confirm), [confirm]);
   const list = useRef<HTMLUListElement>(null);
-  useLayoutEffect(() => {
-    listNavigationHandle.keys = rows.map(({ chatId }) => chatId);
-    listNavigationHandle.scrollToIndex = (index) =>
-      list.current?.children[index]?.scrollIntoView({ block: "nearest" });
-    listNavigationHandle.open = selectChat;
+  useListNavigation({
+    keys: rows.map(({ chatId }) => chatId),
+    scrollToIndex: (index) => list.current?.children[index]?.scrollIntoView({ block: "nearest" }),
+    open: selectChat,
   });
   if (rows.length === 0) {
     const what = query === "" ? "noTopicsYet" : "noTopicsFound";

@@ -124,6 +124,7 @@ const shownInChatList = [
   "drafts",
   "chatSettings",
   "contacts",
+  "calls",
   "folders",
   "files",
 ] satisfies ("kv" | WorldTableName)[];
@@ -144,7 +145,7 @@ export const persistedParts = (world: World): PersistedPart[] => [
 
 export const cacheLayout = (userId: string) => ({
   name: `ulmera-cache-${userId}`,
-  version: 3,
+  version: 4,
   stores: [
     "kv",
     ...persistedTables,

@@ -1,5 +1,5 @@
 import { type BotCommand, BotCommandSchema } from "@proto/ulmera/v1/domain/bot_pb";
-import type { CallParticipant, CallRoom } from "@proto/ulmera/v1/domain/call_pb";
+import { type CallParticipant, CallRoomSchema } from "@proto/ulmera/v1/domain/call_pb";
 import {
   type ChatParticipant,
   ChatParticipantSchema,
@@ -78,6 +78,8 @@ export const worldTables = {
   chatSettings: persisted(protoCodec(ChatUserSettingsSchema)),
   /** By the other person. */
   contacts: persisted(protoCodec(ContactSchema)),
+  /** The rooms alone: who is in them is told anew. */
+  calls: persisted(protoCodec(CallRoomSchema)),
   folders: persisted(protoCodec(FolderSchema)),
   files: persisted(protoCodec(MediaFileSchema)),
   /** By timeline. */
@@ -105,7 +107,6 @@ export const worldTables = {
   notifications: persisted(protoCodec(NotificationSchema)),
   scheduled: persisted(protoCodec(ScheduledMessageSchema)),
   soundpacks: inMemory<Soundpack>(),
-  calls: inMemory<CallRoom>(),
   /** By call. */
   callParticipants: inMemory<readonly CallParticipant[]>(),
   events: inMemory<ChatEvent>(),
