@@ -69,7 +69,11 @@ export function RowBadges({ row, isPinned }: { row: ChatListRow; isPinned: boole
         count={row.unreadCount}
         aria-label={`${t("ulmera.middle.list.unreadMessages")}: ${row.unreadCount}`}
         variant={row.isMuted ? "quiet" : "primary"}
-        className="group-data-selected/row:bg-primary-foreground group-data-selected/row:text-primary"
+        className={cn(
+          "group-data-selected/row:bg-primary-foreground group-data-selected/row:text-primary",
+          // In the open chat it is mostly gone again at once.
+          "group-data-selected/row:starting:opacity-0 group-data-selected/row:transition-opacity group-data-selected/row:delay-500",
+        )}
       />
     </>
   );

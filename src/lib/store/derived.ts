@@ -12,6 +12,19 @@ class Failure {
   }
 }
 
+/** One that fails keeps nobody else from hearing; its error comes out as any that nobody caught. */
+function callEach(listeners: Iterable<() => void>): void {
+  for (const listener of listeners) {
+    try {
+      listener();
+    } catch (error) {
+      setTimeout(() => {
+        throw error;
+      });
+    }
+  }
+}
+
 /** Who has to look again, once the turn of the event loop that brings changes is over. */
 let waiting: Set<Derived<unknown>> | null = null;
 
@@ -46,8 +59,8 @@ export class Derived<T> extends Source implements Readable<T>, Observer, Reader 
   #checkedAt = -1;
   #isStale = true;
   #result: T | Failure = undefined as T;
-  /** What the listeners know. */
-  #told: T | Failure | undefined;
+  /** The last change that the listeners know of. */
+  #toldOf = 0;
 
   /** Many that differ only in the key share a function. */
   constructor(
@@ -82,7 +95,7 @@ export class Derived<T> extends Source implements Readable<T>, Observer, Reader 
     this.#listeners = (this.#listeners ?? new Set()).add(entry);
     if (!wasObserved) this.#begin();
     // Worked out now if it has to be: what is out of date already is never marked again.
-    if (!wasHeard) this.#told = this.#look();
+    if (!wasHeard) this.#toldOf = this.changedAt();
     return () => {
       if (this.#listeners?.delete(entry)) this.#endIfAlone();
     };
@@ -109,10 +122,10 @@ export class Derived<T> extends Source implements Readable<T>, Observer, Reader 
 
   wake(): void {
     if (!this.#listeners?.size) return;
-    const result = this.#look();
-    if (Object.is(result, this.#told)) return;
-    this.#told = result;
-    for (const listener of [...this.#listeners]) listener();
+    const changedAt = this.changedAt();
+    if (changedAt === this.#toldOf) return;
+    this.#toldOf = changedAt;
+    callEach([...this.#listeners]);
   }
 
   /** Called by the running computation. */

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { act, renderHook } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { useDerived, useRow } from "./hooks";
+import { derived } from "./derived";
+import { useDerived, useRow, useValue } from "./hooks";
 import { PersistedValue } from "./persisted-value";
 import { TableStore } from "./table-store";
+import { ValueStore } from "./value-store";
 
 test("a component draws only for what it reads, once after a burst of writes", async () => {
   const table = new TableStore<number>([["a", 1]]);
@@ -23,6 +25,17 @@ test("a component draws only for what it reads, once after a burst of writes", a
   await write("b");
   await write("b");
   expect([draws, result.current]).toEqual([2, [1, true]]);
+});
+
+test("a component that saw what was taken back at once draws again", async () => {
+  const isOn = new ValueStore(false);
+  const shown = derived(() => isOn.get());
+  const { result, rerender } = renderHook(() => useValue(shown));
+  isOn.set(true);
+  rerender();
+  isOn.set(false);
+  await act(() => new Promise((resolve) => setTimeout(resolve, 5)));
+  expect(result.current).toBe(false);
 });
 
 test("a persisted value follows other tabs and survives without storage", () => {

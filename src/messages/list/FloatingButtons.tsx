@@ -2,8 +2,10 @@ import { AtSign, ChevronDown, Heart } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { cn } from "@/ui/cn";
 import { Badge } from "@/ui/controls/Badge";
 import { IconButton } from "@/ui/controls/IconButton";
+import { shownLate } from "@/ui/controls/styles";
 import type { ListPlace } from "./place";
 
 type ButtonProps = {
@@ -77,14 +79,16 @@ export function FloatingButtons({ hasRows, unreadCount, onToEnd, ...props }: Pro
         />
       )}
       {(isAway || unreadCount > 0) && (
-        <ListBadgeButton
-          icon={<ChevronDown />}
-          count={unreadCount}
-          most={999}
-          label={translate("ulmera.middle.list.scrollToBottom")}
-          onClick={onToEnd}
-          isQuiet
-        />
+        <span className={cn("flex", !isAway && shownLate)}>
+          <ListBadgeButton
+            icon={<ChevronDown />}
+            count={unreadCount}
+            most={999}
+            label={translate("ulmera.middle.list.scrollToBottom")}
+            onClick={onToEnd}
+            isQuiet
+          />
+        </span>
       )}
     </div>
   );

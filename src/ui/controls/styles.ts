@@ -1,6 +1,9 @@
 /** The rings of keyboard focus, for controls that have a shadow or an inner line of their own. */
 export const focusRing = "outline-hidden focus-visible:shadow-(--focus)";
 
+/** For what is mostly gone again at once, as a count is that the user is just reading. */
+export const shownLate = "transition-opacity delay-500 starting:opacity-0";
+
 /** Border, focus, disabled and invalid states that every text field shares. */
 export const fieldStyles = [
   "w-full min-w-0 bg-field text-foreground inset-ring-1 inset-ring-border-strong/80",

@@ -82,7 +82,8 @@ function Details({ event, eventId, occurrence, hideRsvp, onOpenChange }: Details
     if (chatId) void ensureChatEvents(chatId);
   }, [chatId]);
   const next = useEventOccurrenceRange(event);
-  const shown = occurrence ?? next;
+  // One that takes place once may be moved while it is open.
+  const shown = (event.rrule && occurrence) || next;
   const { now, isPast } = useEventStage(event, shown);
   const coverFileId = uuidToString(event.coverFileId);
   const hasCover = Boolean(useMediaUrl(coverFileId));

@@ -9,7 +9,7 @@ import {
 } from "@/derived/events/event-texts";
 import type { Occurrence } from "@/derived/events/occurrences";
 import { recurrenceKey } from "@/derived/events/repeat-presets";
-import { useTranslate } from "@/i18n/i18n";
+import { useLanguage, useTranslate } from "@/i18n/i18n";
 import { startCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { Button } from "@/ui/controls/Button";
@@ -17,27 +17,29 @@ import { useMediaUrl } from "@/ui/peer/peer-world";
 import { LiveDot } from "./LiveDot";
 
 /** The day of an event as a leaf of a calendar. */
-export const EventDateTile = ({ atMs }: { atMs: number }) => (
-  <span className="flex size-12 shrink-0 flex-col items-center justify-center rounded-xl bg-tint-hover">
-    <span className="font-bold text-2xs text-accent tracking-wider">{formatTileMonth(atMs)}</span>
-    <span className="font-bold font-title text-lg leading-5 tabular-nums">
-      {new Date(atMs).getDate()}
+export function EventDateTile({ atMs }: { atMs: number }) {
+  useLanguage();
+  return (
+    <span className="flex size-12 shrink-0 flex-col items-center justify-center rounded-xl bg-tint-hover">
+      <span className="font-bold text-2xs text-accent tracking-wider">{formatTileMonth(atMs)}</span>
+      <span className="font-bold font-title text-lg leading-5 tabular-nums">
+        {new Date(atMs).getDate()}
+      </span>
     </span>
-  </span>
-);
+  );
+}
 
-export const EventDateLine = ({ startMs, endMs }: { startMs: number; endMs?: number }) => (
-  <span className="tabular-nums">
-    {`${formatEventDay(startMs)} · ${
-      endMs === undefined ? formatClockTime(startMs) : formatTimeRange(startMs, endMs)
-    }`}
-  </span>
-);
+export function EventDateLine({ startMs, endMs }: { startMs: number; endMs?: number }) {
+  useLanguage();
+  const time = endMs === undefined ? formatClockTime(startMs) : formatTimeRange(startMs, endMs);
+  return <span className="tabular-nums">{`${formatEventDay(startMs)} · ${time}`}</span>;
+}
 
 type LiveLabelProps = Occurrence & { now: number; isLive: boolean };
 
 /** How long a running event still lasts, or that one is about to begin. */
 export function EventLiveLabel({ now, isLive, ...occurrence }: LiveLabelProps) {
+  useLanguage();
   if (!isLive) return startsSoonLabel(occurrence.startMs, now);
   return (
     <span className="flex items-center gap-2 font-semibold text-success-text">
