@@ -28,7 +28,11 @@ const keysOf = (action: string) =>
 
 async function record(action: string, press: object) {
   fireEvent.focus(keysOf(action));
-  await act(async () => fireEvent.keyDown(keysOf(action), press));
+  await act(async () => {
+    fireEvent.keyDown(keysOf(action), press);
+    // What follows from a change is drawn after the turn that brought it.
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  });
 }
 
 test("hotkeys wait for what is stored, and keep what others store beside them", async () => {
