@@ -70,8 +70,10 @@ function makeClient(): UlmeraClient {
  * the next one is, and the way goes through 8 MB in no order.
  */
 function readFromMemory(): number {
-  const places = Array.from({ length: 1 << 17 }, (_, index) => index * 16);
-  places.sort(() => Math.random() - 0.5);
+  const places = Array.from({ length: 1 << 17 }, (_, index) => index * 16)
+    .map((place) => [Math.random(), place] as const)
+    .sort(([a], [b]) => a - b)
+    .map(([, place]) => place);
   const next = new Int32Array(1 << 21);
   for (const [index, place] of places.entries()) next[place] = places[index + 1] ?? -1;
   const start = performance.now();
@@ -81,6 +83,7 @@ function readFromMemory(): number {
 
 // The rows are mostly that. A machine that shares its memory needs 40 ns at one time, 200 at another.
 await measure("(one read from memory, for comparison)", "ns", readFromMemory);
+
 function rowsFromNothing(): number {
   const client = makeClient();
   clearUpLightly();

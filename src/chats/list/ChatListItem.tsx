@@ -68,7 +68,11 @@ export const ChatListItem = memo(function ChatListItem({
         preview={<RowPreview row={row} />}
         badges={
           <>
-            <RowBadges row={row} isPinned={row.pinnedAtMs !== null && !(isForum && hasTopics)} />
+            <RowBadges
+              row={row}
+              isPinned={row.pinnedAtMs !== null && !(isForum && hasTopics)}
+              isSelected={isSelected}
+            />
             {elapsed}
           </>
         }

@@ -6,6 +6,7 @@ import { uuidToString } from "@/schema/ids";
 import { formatListDate } from "@/text/dates";
 import { cn } from "@/ui/cn";
 import { Badge, CountBadge } from "@/ui/controls/Badge";
+import { shownLate } from "@/ui/controls/styles";
 import { TopicIcon } from "@/ui/peer/TopicIcon";
 import { quietRowText } from "./row-text";
 
@@ -54,8 +55,10 @@ export const PinMark = ({ className }: { className?: string }) => (
   />
 );
 
+type BadgesProps = { row: ChatListRow; isPinned: boolean; isSelected: boolean };
+
 /** What waits in the chat, and that it is pinned. */
-export function RowBadges({ row, isPinned }: { row: ChatListRow; isPinned: boolean }) {
+export function RowBadges({ row, isPinned, isSelected }: BadgesProps) {
   const t = useTranslate();
   return (
     <>
@@ -71,8 +74,7 @@ export function RowBadges({ row, isPinned }: { row: ChatListRow; isPinned: boole
         variant={row.isMuted ? "quiet" : "primary"}
         className={cn(
           "group-data-selected/row:bg-primary-foreground group-data-selected/row:text-primary",
-          // In the open chat it is mostly gone again at once.
-          "group-data-selected/row:starting:opacity-0 group-data-selected/row:transition-opacity group-data-selected/row:delay-500",
+          isSelected && shownLate,
         )}
       />
     </>

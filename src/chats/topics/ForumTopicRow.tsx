@@ -50,7 +50,7 @@ export const ForumTopicRow = memo(function ForumTopicRow({
         preview={<RowPreview row={row} />}
         badges={
           <>
-            <RowBadges row={row} isPinned={row.pinnedAtMs !== null} />
+            <RowBadges row={row} isPinned={row.pinnedAtMs !== null} isSelected={isSelected} />
             {elapsed}
           </>
         }
