@@ -147,6 +147,26 @@ test("a refused message leaves nothing behind, and the first reason is told", as
   }
 });
 
+test("an answer quotes only what the message says", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  const words = await scene.say(oleg, timelineId, "We meet at nine.\nBring  tea.");
+  const options = [{ text: "Tea" }, { text: "Coffee" }];
+  const asked = { ...to(timelineId), poll: { question: { text: "What to drink?" }, options } };
+  const poll = (await service.as(oleg).timeline.sendMessage(asked)).message?.msgId;
+  const quoted = async (replyToMsgId: bigint | undefined, quote: string) => {
+    const text = { text: "Really?" };
+    const request = { ...to(timelineId), text, replyToMsgId, replyQuote: { text: quote } };
+    const { message } = await service.as(anna).timeline.sendMessage(request);
+    expect(message?.reply?.toMsgId).toBe(replyToMsgId);
+    return message?.reply?.quote?.text;
+  };
+  // A selection breaks its lines as the screen does.
+  expect(await quoted(words, "at nine.\n\nBring tea")).toBe("at nine.\n\nBring tea");
+  expect(await quoted(poll, "What to drink?")).toBe("What to drink?");
+  expect(await quoted(words, "I quit")).toBeUndefined();
+  expect(await quoted(poll, "at nine")).toBeUndefined();
+});
+
 test("who sends too fast waits, and what was refused can be sent later", async () => {
   const { timelineId } = scene.chat([anna, oleg]);
   service.limits({ floodAfter: 2 });

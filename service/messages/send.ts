@@ -13,6 +13,7 @@ import { requireMaySend } from "./may-send";
 import { notifyOfMessage } from "./message-notifications";
 import { requireValidPoll, startPoll } from "./polls";
 import { postMessage } from "./post";
+import { trueQuote } from "./quotes";
 import { recountThread } from "./threads";
 import { requireValidTodo, startTodo } from "./todos";
 
@@ -61,7 +62,7 @@ export function sendMessage(
     fileIds,
     groupedId,
     contentKind,
-    reply: replied && { toMsgId: replied.msgId, quote },
+    reply: replied && { toMsgId: replied.msgId, quote: trueQuote(tx, replied, quote) },
     threadRootMsgId: root?.msgId,
     webPageId: previewOf(tx, timelineId, linked, origin),
   });

@@ -24,7 +24,7 @@ export function CodeBlock({ text, language }: { text: string; language: string }
   };
   return (
     <span className="my-1 block overflow-hidden rounded-md bg-foreground/6">
-      <span className="flex h-7 items-center justify-between pr-1 pl-2.5 font-mono text-2xs text-muted-foreground">
+      <span className="flex h-7 select-none items-center justify-between pr-1 pl-2.5 font-mono text-2xs text-muted-foreground">
         {language}
         <IconButton
           size="xs"
