@@ -1,5 +1,5 @@
 import { transfers } from "@/client/files/transfers";
-import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { activeCallSessionStore, type CallSession } from "@/derived/calls/call-session";
 import { profilePeekUserId } from "@/derived/people/profile-peek";
 import type { AuthFlowState } from "@/identity/flows/auth-flow";
 import { authFlowState, iamClient } from "@/identity/identity";
@@ -32,6 +32,11 @@ function reportState<T>(name: string, source: Readable<T>, describe: (value: T) 
 function describeNavigation({ searchQuery, content, ...rest }: NavigationState) {
   return { ...rest, view: content, searchLength: searchQuery.length };
 }
+
+/** The rest of a call's record lets its holder into the media room. */
+const describeCall = (session: CallSession | null) => ({
+  session: session && { callId: session.callId, chatId: session.chatId },
+});
 
 const describeTransfers = () =>
   Object.fromEntries(
@@ -89,7 +94,7 @@ export function registerTelemetryStates(): () => void {
     reportState("ui.navigation", navigationState, describeNavigation),
     reportState("ui.panel", rightPanel, (panel) => panel),
     reportState("ui.profile", profilePeekUserId, (id) => ({ id })),
-    reportState("calls.session", activeCallSessionStore, (session) => ({ session })),
+    reportState("calls.session", activeCallSessionStore, describeCall),
     reportState("ui.textScale", textScaleStore, (scale) => ({ scale })),
     reportState("client.mode", distributionMode, (mode) => ({ mode })),
     reportState("client.cycle", releaseCycle, (cycle) => ({ cycle })),

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
-import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { setCallSession } from "@/derived/calls/call-session";
+import { makeCallSession } from "@/shell/testing/test-client";
 import { startWakeLock } from "./wake-lock";
 
 /** A browser that takes its time to grant a lock. */
@@ -20,8 +21,7 @@ const request = vi.fn(async () => {
 });
 const settle = () => new Promise((resolve) => setTimeout(resolve, 30));
 const held = () => locks.filter(({ isHeld }) => isHeld).length;
-const setInCall = (isInCall: boolean) =>
-  activeCallSessionStore.set(isInCall ? { callId: "call", chatId: "chat" } : null);
+const setInCall = (isInCall: boolean) => setCallSession(isInCall ? makeCallSession() : null);
 
 test("the screen stays on during a call, with one lock, and never after it", async () => {
   vi.stubGlobal("navigator", { wakeLock: { request } });
@@ -36,9 +36,11 @@ test("the screen stays on during a call, with one lock, and never after it", asy
   await settle();
   expect([held(), locks.length]).toEqual([1, 2]);
   setInCall(false);
+  await settle();
   expect(held()).toBe(0);
   setInCall(true);
   setInCall(false);
+  await settle();
   await settle();
   expect(held()).toBe(0);
 });

@@ -56,6 +56,7 @@ function follow(): void {
 /** Keeps the screen on during a call. */
 export function startWakeLock(): void {
   if (!("wakeLock" in navigator)) return;
-  activeCallSessionStore.subscribe(follow);
+  activeCallSessionStore.listen(follow);
+  follow();
   document.addEventListener("visibilitychange", follow);
 }

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { setCallSession } from "@/derived/calls/call-session";
 import { loadPart, recoverStaleChunk, watchStaleChunks } from "./stale-code";
+import { makeCallSession } from "./testing/test-client";
 
 const reload = vi.fn();
 /** How the service answers when it is asked for the page. */
 const answer = vi.fn();
-const call = { callId: "call", chatId: "chat" };
+const call = makeCallSession();
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 });
@@ -19,7 +20,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
   reload.mockClear();
   sessionStorage.clear();
-  activeCallSessionStore.set(null);
+  setCallSession(null);
 });
 
 test("stale code reloads the page, and not again within a minute", async () => {
@@ -33,12 +34,12 @@ test("stale code reloads the page, and not again within a minute", async () => {
 });
 
 test("a call goes on with the old code, and the page reloads after it", async () => {
-  activeCallSessionStore.set(call);
+  setCallSession(call);
   expect(await recoverStaleChunk()).toBe("notify");
   expect(await recoverStaleChunk()).toBe("notify");
   await vi.runAllTimersAsync();
   expect(reload).not.toHaveBeenCalled();
-  activeCallSessionStore.set(null);
+  setCallSession(null);
   await vi.runAllTimersAsync();
   expect(reload).toHaveBeenCalledTimes(1);
 });
@@ -76,9 +77,9 @@ test("a part that can't be loaded says why, unless the page reloads for it", asy
     throw error;
   };
   const reason = () => loadPart(fail).catch((error) => error.text);
-  activeCallSessionStore.set(call);
+  setCallSession(call);
   expect(await reason()).toBe("ulmera.app.updateReloadAfterCall");
-  activeCallSessionStore.set(null);
+  setCallSession(null);
   answer.mockResolvedValue({ ok: false });
   expect(await reason()).toBe("ulmera.errors.network");
   sessionStorage.clear();

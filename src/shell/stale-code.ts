@@ -68,8 +68,8 @@ let isWaitingForCall = false;
 function recoverAfterCall(): void {
   if (isWaitingForCall) return;
   isWaitingForCall = true;
-  const stopWaiting = activeCallSessionStore.listen((session) => {
-    if (session) return;
+  const stopWaiting = activeCallSessionStore.listen(() => {
+    if (activeCallSessionStore.get()) return;
     stopWaiting();
     isWaitingForCall = false;
     void recoverStaleChunk();

@@ -2,7 +2,7 @@ import { create } from "@bufbuild/protobuf";
 import { BlockSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ClientWork } from "@/client/tasks/client-work";
-import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { setCallSession } from "@/derived/calls/call-session";
 import { closeProfilePeek, openProfilePeek } from "@/derived/people/profile-peek";
 import { uuidFromString } from "@/schema/ids";
 import { closeUserPeek, openUserPeek } from "@/shell/navigation/peeks";
@@ -24,7 +24,7 @@ afterEach(() => {
   stop();
   closeProfilePeek();
   closeUserPeek();
-  activeCallSessionStore.set(null);
+  setCallSession(null);
 });
 
 test("presence is asked for while a person is on screen", () => {

@@ -1,9 +1,110 @@
-import { ValueStore } from "@/lib/store/value-store";
+import { type MediaPolicy, StreamTier } from "@proto/ulmera/v1/domain/call_pb";
+import { randomText } from "@/lib/random-text";
+import { derived } from "@/lib/store/derived";
+import { type Readable, ValueStore } from "@/lib/store/value-store";
+import { onCallClaim, postCallClaim } from "./call-claims";
+import { writeCallResumeId } from "./call-resume";
 
+/**
+ * The call that this page takes part in. `src/calls/session` begins and ends it; while it stands, the
+ * media room is connected.
+ *
+ *     idle → connecting (a join is on its way) → active → idle
+ *
+ * Whoever moves from one call to another is connecting and active at once.
+ */
 export type CallSession = {
   readonly callId: string;
-  readonly chatId: string;
+  /** Null when no chat of the user's has this call: he came by a link. */
+  readonly chatId: string | null;
+  /** Lets the holder into the media room. It must never leave the page. */
+  readonly livekitToken: string;
+  readonly livekitUrl: string;
+  readonly mediaPolicy: MediaPolicy | null;
 };
 
-/** The call that this page takes part in. While there is one, nothing may reload the page. */
-export const activeCallSessionStore = new ValueStore<CallSession | null>(null);
+/** Where a minimised call is. */
+export enum CallMinimizedMode {
+  /** A card below the chat list. */
+  Docked = "docked",
+  /** A window that can be moved. */
+  Floating = "floating",
+}
+
+export type CallState = {
+  readonly activeSession: CallSession | null;
+  /** Another one for each session, so that the end of an old one can't hit a newer one. */
+  readonly instanceId: string | null;
+  readonly isMinimized: boolean;
+  readonly minimizedMode: CallMinimizedMode;
+  readonly isConnecting: boolean;
+};
+
+const idle: CallState = {
+  activeSession: null,
+  instanceId: null,
+  isMinimized: false,
+  minimizedMode: CallMinimizedMode.Docked,
+  isConnecting: false,
+};
+
+const callState = new ValueStore(idle);
+const screenTier = new ValueStore(StreamTier.UNSPECIFIED);
+const isReconnecting = new ValueStore(false);
+
+export const callStateStore: Readable<CallState> = callState;
+/** While there is one, nothing may reload the page. */
+export const activeCallSessionStore = derived(() => callState.get().activeSession);
+export const callConnectingStore = derived(() => callState.get().isConnecting);
+/** How well the own screen is shared. */
+export const screenTierStore: Readable<StreamTier> = screenTier;
+/** The media room has lost its line and looks for it. Meanwhile nothing ends the call. */
+export const callReconnectingStore: Readable<boolean> = isReconnecting;
+
+const change = (fields: Partial<CallState>) => callState.set({ ...callState.get(), ...fields });
+
+export const setCallConnecting = (isConnecting: boolean): void => change({ isConnecting });
+export const setCallMinimized = (isMinimized: boolean): void => change({ isMinimized });
+export const setCallMinimizedMode = (minimizedMode: CallMinimizedMode): void =>
+  change({ minimizedMode });
+export const setScreenTier = (tier: StreamTier): void => screenTier.set(tier);
+export const setCallReconnecting = (flag: boolean): void => isReconnecting.set(flag);
+
+/** The call that the user left last. */
+let leftCallId: string | null = null;
+
+export function markCallLeftBySelf(callId: string): void {
+  leftCallId = callId;
+}
+
+/** Or was he removed? */
+export const wasCallLeftBySelf = (callId: string): boolean => callId === leftCallId;
+
+/** The joins of `src/calls/session` set it; all others end it. */
+export function setCallSession(session: CallSession | null): void {
+  // Whoever has come back can be removed again.
+  if (session?.callId === leftCallId) leftCallId = null;
+  const instanceId = session && randomText();
+  change({ activeSession: session, instanceId, isConnecting: false });
+  screenTier.set(session?.mediaPolicy?.defaultScreen ?? StreamTier.UNSPECIFIED);
+  isReconnecting.set(false);
+  writeCallResumeId(session?.callId ?? null);
+  if (session) postCallClaim(session.callId);
+}
+
+function reset(): void {
+  writeCallResumeId(null);
+  callState.set(idle);
+  screenTier.set(StreamTier.UNSPECIFIED);
+}
+
+/** Tells the service nothing. With an instance it ends that session alone. */
+export function endCallSessionLocally(instanceId?: string | null): void {
+  if (instanceId && instanceId !== callState.get().instanceId) return;
+  reset();
+  isReconnecting.set(false);
+}
+
+onCallClaim((callId) => {
+  if (callState.get().activeSession?.callId === callId) reset();
+});

@@ -63,13 +63,16 @@ export const watchSidePanel: ClientWork = (client) => {
     if (chatId) void ensureParticipantsLoaded(client, chatId);
   };
 
+  const loadMembersOfCall = () => loadMembersOf(activeCallSessionStore.get()?.chatId);
+  loadMembersOfCall();
+
   const stops = [
     rightPanel.subscribe(follow),
     stores.chats.listen((changed) => {
       if (changed === undefined || changed === rightPanel.get()?.chatId) follow();
     }),
     peerSettingsChatIdAtom.subscribe(loadMembersOf),
-    activeCallSessionStore.subscribe((session) => loadMembersOf(session?.chatId)),
+    activeCallSessionStore.listen(loadMembersOfCall),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -8,6 +8,7 @@ import { type ClientStores, clientAtom, type UlmeraClient } from "@/client/curre
 import { PendingMessages } from "@/client/queue/pending-messages";
 import { emptyWindow } from "@/client/world/timeline-window";
 import { World } from "@/client/world/world";
+import type { CallSession } from "@/derived/calls/call-session";
 import { ValueStore } from "@/lib/store/value-store";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { DialPhase, SyncPhase } from "@/wire/phases";
@@ -151,3 +152,12 @@ export const makeChat = (fields: MessageInitShape<typeof ChatSchema> = {}): Chat
 
 export const makeUser = (fields: MessageInitShape<typeof UserSchema> = {}): User =>
   create(UserSchema, { id: uuidFromString(randomUuid()), ...fields });
+
+export const makeCallSession = (fields: Partial<CallSession> = {}): CallSession => ({
+  callId: randomUuid(),
+  chatId: randomUuid(),
+  livekitToken: "token",
+  livekitUrl: "ws://media",
+  mediaPolicy: null,
+  ...fields,
+});

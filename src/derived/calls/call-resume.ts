@@ -1,0 +1,29 @@
+import { SyncPhase } from "@/wire/phases";
+
+/** A reload keeps it, and only in its own tab. */
+const resumeKey = "ulmera:call-resume";
+
+/** Remembers the call of this tab; null forgets it. */
+export function writeCallResumeId(callId: string | null): void {
+  try {
+    if (callId === null) sessionStorage.removeItem(resumeKey);
+    else sessionStorage.setItem(resumeKey, callId);
+  } catch {
+    // Without storage a reload ends the call.
+  }
+}
+
+/** The call that this tab was in before it was loaded anew; the next one who asks gets null. */
+export function takeCallResumeId(): string | null {
+  try {
+    const callId = sessionStorage.getItem(resumeKey);
+    sessionStorage.removeItem(resumeKey);
+    return callId || null;
+  } catch {
+    return null;
+  }
+}
+
+/** Null while nobody can tell: what the page knows of the call may be from before the reload. */
+export const shouldResumeCall = (phase: SyncPhase, participantCount: number): boolean | null =>
+  phase === SyncPhase.Live ? participantCount > 0 : null;

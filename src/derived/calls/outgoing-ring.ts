@@ -1,0 +1,55 @@
+import { CallDeclineReason } from "@proto/ulmera/v1/events/ephemeral_pb";
+import { subscribeEphemeral } from "@/client/current-client";
+import { type Readable, ValueStore } from "@/lib/store/value-store";
+import { uuidToString } from "@/schema/ids";
+import { callStateStore } from "./call-session";
+
+export const OUTGOING_RING_MS = 45_000;
+
+export type RingEnd = "timeout" | "busy" | "declined";
+
+/** The user calls somebody who hasn't answered yet. */
+export type OutgoingRing = {
+  readonly chatId: string;
+  readonly callId: string;
+  readonly peerUserId: string;
+  /** Null while it rings. */
+  readonly endedReason: RingEnd | null;
+};
+
+const ring = new ValueStore<OutgoingRing | null>(null);
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+export const outgoingRing: Readable<OutgoingRing | null> = ring;
+
+export function startOutgoingRing(call: Omit<OutgoingRing, "endedReason">): void {
+  clearTimeout(timer);
+  const { chatId, callId, peerUserId } = call;
+  ring.set({ chatId, callId, peerUserId, endedReason: null });
+  timer = setTimeout(() => endOutgoingRing("timeout"), OUTGOING_RING_MS);
+}
+
+/** Somebody has answered, or the call is over. */
+export function clearOutgoingRing(): void {
+  clearTimeout(timer);
+  ring.set(null);
+}
+
+/** Nobody will answer. Only the first reason counts. */
+export function endOutgoingRing(endedReason: RingEnd): void {
+  const current = ring.get();
+  if (!current || current.endedReason) return;
+  clearTimeout(timer);
+  ring.set({ ...current, endedReason });
+}
+
+subscribeEphemeral(({ kind }) => {
+  if (kind.case !== "callDeclined") return;
+  const { callId, reason } = kind.value;
+  if (uuidToString(callId) !== ring.get()?.callId) return;
+  endOutgoingRing(reason === CallDeclineReason.BUSY ? "busy" : "declined");
+});
+
+callStateStore.listen(() => {
+  if (ring.get() && !callStateStore.get().activeSession) clearOutgoingRing();
+});
