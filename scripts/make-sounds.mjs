@@ -45,6 +45,16 @@ const sounds = {
     [E6, 0.34, 0.2],
     [G6, 0.42, 0.5],
   ],
+  // Rings again and again: a note without a pitch is the pause.
+  in_out_coming_call: [
+    ...[0, 0.9].flatMap((start) => [
+      [E5, start, 0.4],
+      [G5, start + 0.15, 0.4],
+      [C6, start + 0.3, 0.4],
+      [G5, start + 0.45, 0.7],
+    ]),
+    [0, 0, 3.4],
+  ],
 };
 
 /** A struck bar: a soft start, an overtone that dies first, and silence at the end. */

@@ -44,3 +44,27 @@ test("what happens many times at once sounds once", async () => {
   expect(play).toHaveBeenCalledTimes(3);
   vi.useRealTimers();
 });
+
+test("a ringtone rings once at a time, as loud as the interface is meanwhile, until it is stopped", async () => {
+  const ringing = new Set<HTMLAudioElement>();
+  vi.spyOn(HTMLMediaElement.prototype, "play").mockImplementation(async function (
+    this: HTMLAudioElement,
+  ) {
+    ringing.add(this);
+  });
+  vi.spyOn(HTMLMediaElement.prototype, "pause").mockImplementation(function (
+    this: HTMLAudioElement,
+  ) {
+    ringing.delete(this);
+  });
+  const { startRingtone, stopRingtone, setUiSoundVolume } = await import("./ui-sounds");
+  startRingtone();
+  startRingtone();
+  setUiSoundVolume(0.25);
+  expect([...ringing].map(({ loop, volume }) => [loop, volume])).toEqual([[true, 0.4]]);
+  stopRingtone();
+  stopRingtone();
+  expect(ringing.size).toBe(0);
+  startRingtone();
+  expect(ringing.size).toBe(1);
+});

@@ -1,4 +1,5 @@
 import { PersistedValue } from "@/lib/store/persisted-value";
+import ringtone from "./sounds/in_out_coming_call.mp3?no-inline";
 import join from "./sounds/join_room.mp3?no-inline";
 import leave from "./sounds/leave_room.mp3?no-inline";
 import messageReceived from "./sounds/message_received.mp3?no-inline";
@@ -20,6 +21,9 @@ export const uiSoundVolume = new PersistedValue<number>("ulmera:ui-sound-volume"
 
 export const setUiSoundVolume = (volume: number): void => uiSoundVolume.set(clamp(volume));
 
+/** At the middle volume of the interface a sound is as loud as it is asked for. */
+const loudness = (volume: number) => clamp(clamp(volume) * uiSoundVolume.get() * 2);
+
 /** Many messages at once are one sound, not as many on top of each other. */
 const shortestPauseMs = 200;
 
@@ -31,17 +35,15 @@ class UiSound {
 
   constructor(private readonly address: string) {}
 
-  /** At the middle volume of the interface a sound is as loud as it is asked for here. */
   play(volume = 0.2): void {
-    const loudness = clamp(clamp(volume) * uiSoundVolume.get() * 2);
     // Some phones ignore the volume of an element: there only silence makes it quiet.
-    if (loudness === 0) return;
+    if (loudness(volume) === 0) return;
     const now = performance.now();
     if (now - this.#playedAt < shortestPauseMs) return;
     this.#playedAt = now;
     const audio = new Audio(this.address);
     const forget = () => playing.delete(audio);
-    audio.volume = loudness;
+    audio.volume = loudness(volume);
     audio.onended = forget;
     playing.add(audio);
     // Browsers refuse sounds until the page has been touched.
@@ -58,3 +60,29 @@ export const uiSounds = {
   messageSent: new UiSound(messageSent),
   gameStart: new UiSound(gameStart),
 };
+
+let ringing: { audio: HTMLAudioElement; stopFollowing: () => void } | null = null;
+
+/** Rings until it is stopped, a coming call and one that nobody has answered yet alike. */
+export function startRingtone(volume = 0.8): void {
+  if (ringing) return;
+  const audio = new Audio(ringtone);
+  audio.loop = true;
+  // It lasts long enough for somebody to reach for the volume.
+  const stopFollowing = uiSoundVolume.subscribe(() => {
+    audio.volume = loudness(volume);
+    audio.muted = audio.volume === 0;
+  });
+  ringing = { audio, stopFollowing };
+  // Browsers refuse sounds until the page has been touched.
+  audio.play().catch(() => {});
+}
+
+export function stopRingtone(): void {
+  if (!ringing) return;
+  const { audio, stopFollowing } = ringing;
+  ringing = null;
+  stopFollowing();
+  audio.pause();
+  audio.currentTime = 0;
+}

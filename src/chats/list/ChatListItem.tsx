@@ -10,7 +10,7 @@ import { selectChat } from "@/shell/navigation/select-chat";
 import { activeCustomStatus } from "@/text/presence";
 import { cn } from "@/ui/cn";
 import { VerifiedBadge } from "@/ui/peer/VerifiedBadge";
-import { CallRosterStrip } from "./CallRosterStrip";
+import { CallRosterStrip } from "@/widgets/calls/CallRosterStrip";
 import { ChatRowContent } from "./ChatRowContent";
 import { PeerKindIcon } from "./PeerKindIcon";
 import { RowPicture } from "./RowPicture";

@@ -3,7 +3,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
-import { BOT_BUTTON_CLASS } from "@/widgets/bot-button";
+import { BOT_BUTTON_CLASS } from "@/widgets/bot-controls/bot-button";
 import type { BotKeyboard } from "./use-bot-keyboard";
 
 type Props = { keyboard: BotKeyboard };

@@ -1,16 +1,20 @@
 import type { Brings } from "@/shell/brings";
-import { messageContent } from "@/shell/slots/message-bubble";
+import { type MessageContentProps, messageContent } from "@/shell/slots/message-bubble";
+import { BotComponents } from "@/widgets/bot-controls/BotComponents";
 import { AudioBubble } from "./AudioBubble";
-import { BotComponents } from "./BotComponents";
 import { LinkCard } from "./LinkCard";
 import { PollBubble } from "./PollBubble";
 import { TodoBubble } from "./TodoBubble";
 import { WebPagePreview } from "./WebPagePreview";
 
+const BotControls = ({ row, target }: MessageContentProps) => (
+  <BotComponents message={row.message} timelineId={target.timelineId} />
+);
+
 export const brings: Brings = {
   offers: [
     () => messageContent.audio.fill(AudioBubble),
-    () => messageContent.botControls.fill(BotComponents),
+    () => messageContent.botControls.fill(BotControls),
     () => messageContent.joinLink.fill(LinkCard),
     () => messageContent.poll.fill(PollBubble),
     () => messageContent.todo.fill(TodoBubble),

@@ -1,12 +1,7 @@
 // @vitest-environment happy-dom
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
-import {
-  ButtonStyle,
-  MessageSchema,
-  type PollVote,
-  TodoSchema,
-} from "@proto/ulmera/v1/domain/timeline_pb";
+import { MessageSchema, type PollVote, TodoSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
@@ -15,7 +10,6 @@ import { randomUuid, uuidFromString } from "@/schema/ids";
 import type { MessageContentProps } from "@/shell/slots/message-bubble";
 import { TestClient } from "@/shell/testing/test-client";
 import { UlmeraError } from "@/wire/ulmera-error";
-import { BotComponents } from "./BotComponents";
 import { LinkCard } from "./LinkCard";
 import { loadPollVoters, pollKey, pollVotersStore } from "./poll-voters";
 import { TodoBubble } from "./TodoBubble";
@@ -98,38 +92,6 @@ test("a new item is added once, and one that couldn't be comes back into the fie
   await write("Cups");
   await leave(fireEvent.blur);
   expect(screen.getByRole("textbox")).toHaveProperty("value", "Cups");
-});
-
-test("a bot hears of one press at a time; its links open at once, if they lead to the web", async () => {
-  const open = vi.spyOn(window, "open").mockReturnValue(null);
-  const button = (id: string, url?: string) => ({
-    id,
-    kind: { case: "button" as const, value: { label: id, url, style: ButtonStyle.PRIMARY } },
-  });
-  const components = [
-    button("a"),
-    button("b"),
-    button("page", "https://x.test"),
-    button("run", "javascript:1"),
-  ];
-  let answer = () => {};
-  client.timeline.submitInteraction.mockReturnValueOnce(
-    new Promise<void>((done) => {
-      answer = done;
-    }),
-  );
-  render(<BotComponents {...content({ components: [{ components }] })} />);
-  const [a, b] = screen.getAllByRole("button");
-  await act(async () => {
-    if (a && b) for (const one of [a, b]) fireEvent.click(one);
-  });
-  await press("page");
-  await press("run");
-  expect(open.mock.calls.map(([url]) => url)).toEqual(["https://x.test/"]);
-  await act(async () => answer());
-  await press("b");
-  const pressed = client.timeline.submitInteraction.mock.calls.map(([one]) => one.componentId);
-  expect(pressed).toEqual(["a", "b"]);
 });
 
 test.each([

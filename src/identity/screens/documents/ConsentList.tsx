@@ -2,7 +2,7 @@ import { useTranslate } from "@/i18n/i18n";
 import type { ConsentDocument } from "@/identity/api/config-api";
 import { Checkbox } from "@/ui/controls/Checkbox";
 import { FieldLabel } from "@/ui/controls/Field";
-import { LegalDocumentLink } from "./LegalDocumentLink";
+import { LegalDocumentLink } from "@/widgets/legal/LegalDocumentLink";
 
 /** Whether a document is accepted, by the name it has in the form. */
 export type Consents = Readonly<Record<string, boolean>>;

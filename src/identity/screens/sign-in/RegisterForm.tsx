@@ -8,8 +8,8 @@ import { authRedirectUrl, inviteCodeFromUrl, queryParamFromUrl } from "@/identit
 import { iamClient } from "@/identity/identity";
 import { usePublicConfig } from "@/identity/public-config";
 import { Button } from "@/ui/controls/Button";
+import { consentDocKey, consentDocsForLocale } from "@/widgets/legal/consent-documents";
 import { ConsentList, type Consents } from "../documents/ConsentList";
-import { consentDocKey, consentDocsForLocale } from "../documents/consent-documents";
 import { AuthPageShell } from "../frame/AuthPageShell";
 import { FlowErrorText } from "../frame/FlowErrorText";
 import { FormField } from "../frame/FormField";

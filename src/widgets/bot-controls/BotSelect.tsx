@@ -4,7 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { Select, SelectContent, SelectItem, SelectTrigger } from "@/ui/controls/Select";
 import { Spinner } from "@/ui/controls/Spinner";
-import { BOT_BUTTON_CLASS } from "@/widgets/bot-button";
+import { BOT_BUTTON_CLASS } from "./bot-button";
 
 type Props = {
   options: readonly Message_Component_Select_Option[];

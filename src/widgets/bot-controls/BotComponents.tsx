@@ -1,27 +1,29 @@
 import {
   ButtonStyle,
+  type Message,
   type Message_Component,
   type Message_Component_Button,
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import { ArrowUpRight } from "lucide-react";
 import { useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
-import type { MessageContentProps } from "@/shell/slots/message-bubble";
 import { httpUrlOrNull } from "@/text/share-links";
 import { cn } from "@/ui/cn";
 import { Spinner } from "@/ui/controls/Spinner";
 import { focusRing } from "@/ui/controls/styles";
 import { toastError } from "@/ui/overlays/toast-error";
-import { BOT_BUTTON_CLASS } from "@/widgets/bot-button";
 import { BotSelect } from "./BotSelect";
+import { BOT_BUTTON_CLASS } from "./bot-button";
 
 /** Its outer corners are those of the bubble. */
 const lastLine =
   "[&>:first-child]:rounded-bl-(--radius-bubble) [&>:last-child]:rounded-br-(--radius-bubble)";
 
+type Props = { message: Pick<Message, "msgId" | "components">; timelineId: string };
+
 /** What a bot lets people press and choose below its message. */
-export function BotComponents({ row, target }: MessageContentProps) {
-  const { pendingId, submit } = useInteractions(target.timelineId, row.msgId);
+export function BotComponents({ message, timelineId }: Props) {
+  const { pendingId, submit } = useInteractions(timelineId, message.msgId);
   const [picked, setPicked] = useState<Readonly<Record<string, string>>>({});
   const drawComponent = ({ id, kind }: Message_Component) => {
     const state = { isDisabled: pendingId !== null, isPending: pendingId === id };
@@ -35,10 +37,9 @@ export function BotComponents({ row, target }: MessageContentProps) {
     };
     return <BotSelect key={id} {...state} {...kind.value} value={picked[id]} onPick={pick} />;
   };
-  const { components: lines } = row.message;
   return (
     <div className="mt-1 grid min-w-60 max-w-full gap-1 self-stretch">
-      {lines.map(({ components }, index) => (
+      {message.components.map(({ components }, index) => (
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no names, and an edit begins anew
           key={index}
@@ -46,7 +47,7 @@ export function BotComponents({ row, target }: MessageContentProps) {
             "grid auto-cols-fr grid-flow-col gap-1",
             // Not by `:last-child`: with a rule for what lies in one, the browser works out the styles of
             // the whole page anew whenever a menu or a dialog is put behind it.
-            index === lines.length - 1 && lastLine,
+            index === message.components.length - 1 && lastLine,
           )}
         >
           {components.map(drawComponent)}
