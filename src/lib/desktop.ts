@@ -1,12 +1,18 @@
+import type { DesktopChannel, DesktopNews, HostNews } from "./desktop-channels";
+
 /** The desktop host as the page sees it. A browser has none. */
 export type DesktopBridge = {
   readonly isDesktop: boolean;
   readonly platform: "win32" | "darwin" | "linux";
   readonly frameless: boolean;
-  invoke(channel: string, data?: unknown, trace?: Record<string, string>): Promise<unknown>;
-  send(channel: string, data?: unknown): void;
+  /** `invokeDesktop` is the typed way, which also tells telemetry. */
+  invoke(channel: DesktopChannel, data?: unknown, trace?: Record<string, string>): Promise<unknown>;
+  send<Name extends keyof DesktopNews>(channel: Name, data: DesktopNews[Name]): void;
   /** Returns the function that removes the callback. */
-  on(channel: string, callback: (data: never) => void): () => void;
+  on<Name extends keyof HostNews>(
+    channel: Name,
+    callback: (data: HostNews[Name]) => void,
+  ): () => void;
 };
 
 declare global {

@@ -93,9 +93,9 @@ test("errors of the desktop host arrive marked as reported", async () => {
   await loadPage({ desktop: true });
   const { invokeDesktop } = await import("./invoke-desktop");
   invoke.mockRejectedValueOnce(new Error("disk full"));
-  await expect(invokeDesktop("save")).rejects.toMatchObject({ remoteTelemetry: true });
+  await expect(invokeDesktop("save_file")).rejects.toMatchObject({ remoteTelemetry: true });
   invoke.mockRejectedValueOnce("just a text");
-  await expect(invokeDesktop("save")).rejects.toBe("just a text");
+  await expect(invokeDesktop("save_file")).rejects.toBe("just a text");
   globalThis.desktopBridge = undefined;
-  await expect(invokeDesktop("save")).resolves.toBeUndefined();
+  await expect(invokeDesktop("save_file")).resolves.toBeUndefined();
 });

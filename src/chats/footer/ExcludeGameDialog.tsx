@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import { addGameExclusion, type RunningGame } from "@/shell/desktop/games";
+import type { RunningGame } from "@/lib/desktop-channels";
+import { addGameExclusion } from "@/shell/desktop/games";
 import { Button } from "@/ui/controls/Button";
 import { GameIcon } from "@/ui/controls/GameIcon";
 import { DialogFooter, DialogTitle } from "@/ui/overlays/DialogParts";

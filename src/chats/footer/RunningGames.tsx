@@ -1,7 +1,8 @@
 import { ChevronUp, EyeOff } from "lucide-react";
 import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import { type RunningGame, useRunningGames } from "@/shell/desktop/games";
+import type { RunningGame } from "@/lib/desktop-channels";
+import { useRunningGames } from "@/shell/desktop/games";
 import { cn } from "@/ui/cn";
 import { GameIcon, GameIconStack } from "@/ui/controls/GameIcon";
 import { IconButton } from "@/ui/controls/IconButton";

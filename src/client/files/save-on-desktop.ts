@@ -1,3 +1,4 @@
+import type { HostNews, SaveState } from "@/lib/desktop-channels";
 import { once } from "@/lib/once";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
@@ -14,8 +15,6 @@ type DesktopSave = {
   received: number;
   isCancelled: boolean;
 };
-type DownloadProgress = { key: string; received: number; total: number };
-type DownloadEnd = { key: string; state: "done" | "canceled" | "error"; path?: string };
 
 /** By transfer: what the host hasn't finished yet. */
 const running = new Map<string, DesktopSave>();
@@ -55,7 +54,7 @@ export function cancelDesktopSave(key: string): void {
 /** Once for the page's life: the host reports by events. */
 const attachDesktopDownloadEvents = once(() => {
   const bridge = globalThis.desktopBridge;
-  bridge?.on("download_progress", ({ key, received, total }: DownloadProgress) => {
+  bridge?.on("download_progress", ({ key, received, total }) => {
     const save = running.get(key);
     if (save && received > save.received) {
       save.received = received;
@@ -63,10 +62,13 @@ const attachDesktopDownloadEvents = once(() => {
     }
     progressTransfer(key, received, total);
   });
-  bridge?.on("download_done", (end: DownloadEnd) => endSave(end));
+  bridge?.on("download_done", (end) => endSave(end));
 });
 
-function endSave({ key, state, path }: DownloadEnd, failure: unknown = failureOf(state)): void {
+function endSave(
+  { key, state, path }: HostNews["download_done"],
+  failure: unknown = failureOf(state),
+): void {
   const save = running.get(key);
   save?.operation.end(failure);
   running.delete(key);
@@ -78,7 +80,7 @@ function endSave({ key, state, path }: DownloadEnd, failure: unknown = failureOf
   }
 }
 
-function failureOf(state: DownloadEnd["state"]): Error | undefined {
+function failureOf(state: SaveState): Error | undefined {
   if (state === "canceled") return new DOMException("Download cancelled", "AbortError");
   return state === "error" ? new Error("Desktop download failed") : undefined;
 }

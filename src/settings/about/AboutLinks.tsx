@@ -2,6 +2,7 @@ import { FileText, Globe, Mail, Trash2 } from "lucide-react";
 import { useTranslate } from "@/i18n/i18n";
 import { appConfig } from "@/lib/app-config";
 import { hasDesktopBridge } from "@/lib/desktop";
+import type { DesktopChannel } from "@/lib/desktop-channels";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import { Button } from "@/ui/controls/Button";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
@@ -10,7 +11,7 @@ import { SettingsBlock } from "@/widgets/settings-shell/SettingsBlock";
 const texts = "ulmera.settings.about";
 
 /** The host reports its failures itself. */
-const askHost = (channel: string) => void invokeDesktop(channel).catch(() => {});
+const askHost = (channel: DesktopChannel) => void invokeDesktop(channel).catch(() => {});
 
 /** Where to find more, and what lies on this computer. */
 export function AboutLinks() {

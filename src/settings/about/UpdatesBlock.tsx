@@ -1,8 +1,9 @@
 import { RefreshCw } from "lucide-react";
 import { useTranslate } from "@/i18n/i18n";
 import { hasDesktopBridge } from "@/lib/desktop";
+import type { UpdateState } from "@/lib/desktop-channels";
 import { useValue } from "@/lib/store/hooks";
-import { checkForUpdates, type UpdateState, updaterState } from "@/shell/desktop/updates";
+import { checkForUpdates, updaterState } from "@/shell/desktop/updates";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { SettingsBlock } from "@/widgets/settings-shell/SettingsBlock";

@@ -1,20 +1,17 @@
+import type { AutostartPrefs } from "@/lib/desktop-channels";
 import { isRecord } from "@/lib/is-record";
 import { ValueStore } from "@/lib/store/value-store";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
-
-export type AutostartPrefs = {
-  /** The system starts the app when the user signs in to it. */
-  readonly autoStart: boolean;
-  /** The window then stays hidden in the tray. */
-  readonly startMinimized: boolean;
-};
 
 /** Null until the host has answered. */
 export const autostartPrefsStore = new ValueStore<AutostartPrefs | null>(null);
 
 let lastQuestion = 0;
 
-async function ask(channel: string, wanted?: AutostartPrefs): Promise<void> {
+async function ask(
+  channel: "get_autostart_prefs" | "set_autostart_prefs",
+  wanted?: AutostartPrefs,
+): Promise<void> {
   const question = ++lastQuestion;
   const answer = await invokeDesktop(channel, wanted);
   // An older answer would show what the user has changed since.

@@ -32,11 +32,11 @@ export function DownloadsSection() {
 function DownloadFolder() {
   const translate = useTranslate();
   const [path, setPath] = useState("");
-  const ask = async (channel: string) => {
+  const ask = async (channel: `${"get" | "choose" | "reset"}_download_dir`) => {
     try {
       const answer = await invokeDesktop(channel);
       // Nothing comes back when the user chose none.
-      if (typeof answer === "string") setPath(answer);
+      if (answer) setPath(answer);
     } catch {
       // The folder stays; the host has reported the failure.
     }

@@ -2,6 +2,7 @@ import type { MessageInitShape } from "@bufbuild/protobuf";
 import { type ActivitySchema, ActivityType } from "@proto/ulmera/v1/domain/activity_pb";
 import { ulmeraOrNull } from "@/client/current-client";
 import { hasDesktopBridge, supportsGamesWatcher } from "@/lib/desktop";
+import type { RunningGame } from "@/lib/desktop-channels";
 import { isRecord } from "@/lib/is-record";
 import { once } from "@/lib/once";
 import { SingleFlight } from "@/lib/single-flight";
@@ -12,18 +13,6 @@ import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import { pageLog } from "@/telemetry/page-log";
-
-/** A game that runs on this computer, as the host reports it. */
-export type RunningGame = {
-  readonly name: string;
-  /** A PNG; empty without one. */
-  readonly iconBase64: string;
-  /** Seconds since 1970. */
-  readonly startTime: number;
-  readonly isForegroundFullscreen?: boolean;
-  readonly exePath?: string;
-  readonly windowTitle?: string;
-};
 
 /** A program that the user doesn't want to be shown as a game. */
 export type GameExclusion = {

@@ -2,6 +2,7 @@ import { toast } from "sonner";
 import { translate } from "@/i18n/i18n";
 import { appVersion } from "@/lib/app-config";
 import { hasDesktopBridge } from "@/lib/desktop";
+import { type UpdateState, updatePhases } from "@/lib/desktop-channels";
 import { isRecord } from "@/lib/is-record";
 import { ValueStore } from "@/lib/store/value-store";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
@@ -10,20 +11,6 @@ import { invokeDesktop } from "@/telemetry/invoke-desktop";
  * idle → checking → downloading → downloaded → installing; any of the last four may end in error.
  * The host moves on by itself; the page only asks it to check and to install.
  */
-const phases = ["idle", "checking", "downloading", "downloaded", "installing", "error"] as const;
-export type UpdatePhase = (typeof phases)[number];
-
-/** How far the desktop app is with its next version. */
-export type UpdateState = {
-  readonly phase: UpdatePhase;
-  readonly version?: string;
-  /** Markdown. */
-  readonly releaseNotes?: string;
-  /** From 0 to 100. */
-  readonly percent?: number;
-  readonly upToDate?: boolean;
-};
-
 export type ReleaseNotes = { readonly version: string; readonly notes: string };
 
 export const updaterState = new ValueStore<UpdateState>({ phase: "idle" });
@@ -107,7 +94,7 @@ export function checkVersionChangeOnce(): void {
 }
 
 const isUpdateState = (value: unknown): value is UpdateState =>
-  isRecord(value) && phases.some((phase) => phase === value.phase);
+  isRecord(value) && updatePhases.some((phase) => phase === value.phase);
 
 /** Follows the host's updater for the life of the page. */
 export function followUpdater(): void {

@@ -1,3 +1,4 @@
+import type { NotificationRequest } from "@/lib/desktop-channels";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import { notificationPermission } from "./permission";
 
@@ -75,7 +76,7 @@ async function asDataUrl(url: string): Promise<string | undefined> {
 export async function sendDesktopNotification(request: SystemNotificationRequest): Promise<void> {
   const { title, body, tag, route, icon, attention } = request;
   const iconDataUrl = icon && (await asDataUrl(icon));
-  const notification = { title, body, tag, route, iconDataUrl, attention };
+  const notification: NotificationRequest = { title, body, tag, route, iconDataUrl, attention };
   await globalThis.desktopBridge?.invoke("show_notification", notification);
 }
 

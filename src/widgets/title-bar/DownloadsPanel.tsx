@@ -1,4 +1,5 @@
 import { Check, CircleAlert, Download, FolderOpen, Upload, X } from "lucide-react";
+import { revealInFolder } from "@/client/files/saved-paths";
 import {
   clearFinishedTransfers,
   removeTransfer,
@@ -8,7 +9,6 @@ import {
 import { useTranslate } from "@/i18n/i18n";
 import { isDesktopApp } from "@/lib/desktop";
 import { useDerived } from "@/lib/store/hooks";
-import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import { ellipsizeFileName } from "@/text/file-texts";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
@@ -81,7 +81,6 @@ function DownloadRow({ transferKey, info }: { transferKey: string; info: Transfe
     canceled: translate("ulmera.left.downloads.canceled"),
     done: translate(`ulmera.left.downloads.kind.${arrived[kind]}`),
   }[state];
-  const reveal = () => void invokeDesktop("reveal_in_folder", { path: savedPath }).catch(() => {});
   return (
     <li className="flex min-h-12 items-center gap-2.5 rounded-lg px-1.5">
       <IconTile
@@ -113,7 +112,7 @@ function DownloadRow({ transferKey, info }: { transferKey: string; info: Transfe
           size="sm"
           icon={<FolderOpen />}
           title={translate("ulmera.left.downloads.reveal")}
-          onClick={reveal}
+          onClick={() => revealInFolder(savedPath)}
         />
       )}
       {state !== "active" && (

@@ -5,6 +5,7 @@ import { clientAtom } from "@/client/current-client";
 import { transfers } from "@/client/files/transfers";
 import { useTranslate } from "@/i18n/i18n";
 import { isFramelessWindow, isLinuxDesktop, isWindowsDesktop } from "@/lib/desktop";
+import type { DesktopChannel } from "@/lib/desktop-channels";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { openFeedback } from "@/shell/requests/feedback";
 import { useTaken } from "@/shell/requests/request";
@@ -53,7 +54,7 @@ export function TitleBar() {
 }
 
 function WindowControls() {
-  const control = (channel: string, label: string, icon: ReactNode) => (
+  const control = (channel: DesktopChannel, label: string, icon: ReactNode) => (
     <button
       type="button"
       aria-label={label}
