@@ -41,7 +41,7 @@ export function MessageComposer(props: ComposerProps) {
   const isCompact = useWindowSizeClass() === "compact";
   const [isEmojiOpen, setEmojiOpen] = useState(false);
   const hasEmojiPanel = isCompact && isEmojiOpen;
-  const quote = useReplyQuote(replyToMessageId);
+  const quote = useReplyQuote(target, replyToMessageId);
   const isEditing = Boolean(editingRow);
   const isReplying = Boolean(replyToMessageId);
 
@@ -57,7 +57,12 @@ export function MessageComposer(props: ComposerProps) {
   });
   const { input, isBlank } = writing;
   const pickers = useComposerPickers({ chatId: target.chatId, input, anchor });
-  const { submit, schedule, cancelEdit, address } = useSending({ ...props, writing, attachments });
+  const { submit, schedule, cancelEdit, address } = useSending({
+    ...props,
+    quote,
+    writing,
+    attachments,
+  });
   const hasAttachments = attachments.list.length > 0;
   const hasContent = !isBlank || hasAttachments;
 

@@ -4,7 +4,6 @@ import { ulmera } from "@/client/current-client";
 import type { Attachments } from "@/composer/attachments/entry";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { useTranslate } from "@/i18n/i18n";
-import { replyQuoteStore, setReplyQuote } from "@/shell/reply-quote";
 import type { ComposerProps } from "@/shell/slots/composer";
 import { formattedText, inCanonicalOrder } from "@/text/formatted-text";
 import { prepareOutgoingText } from "@/text/outgoing-text";
@@ -12,10 +11,15 @@ import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { editMessage, type OutgoingMessage, scheduleMessage, sendMessage } from "./outgoing";
 import type { Writing } from "./use-writing";
 
-type Options = ComposerProps & { writing: Writing; attachments: Attachments };
+type Options = ComposerProps & {
+  /** What the reply quotes. */
+  quote: string | null;
+  writing: Writing;
+  attachments: Attachments;
+};
 
 /** What becomes of the composer's content. The composer is ready for the next message at once. */
-export function useSending({ writing, attachments, ...props }: Options) {
+export function useSending({ quote, writing, attachments, ...props }: Options) {
   const { target, replyToMessageId, replyRow, editingRow, onClearReply, onClearEditing, onDelete } =
     props;
   const { timelineId, threadRootMsgId } = target;
@@ -27,7 +31,8 @@ export function useSending({ writing, attachments, ...props }: Options) {
   const replyFields = () => {
     // The service refuses answers to what was deleted meanwhile.
     const answered = replyRow?.message.isDeleted ? undefined : (replyToMessageId ?? undefined);
-    return { threadRootMsgId, replyToMsgId: answered, replyQuote: quoteOf(answered) };
+    const replyQuote = answered && quote ? formattedText(quote) : undefined;
+    return { threadRootMsgId, replyToMsgId: answered, replyQuote };
   };
 
   /** The message as it is now; undefined while there is nothing to send. */
@@ -43,7 +48,6 @@ export function useSending({ writing, attachments, ...props }: Options) {
   };
 
   const reset = () => {
-    setReplyQuote(null);
     writing.clear();
     attachments.clear();
     onClearReply?.();
@@ -114,12 +118,6 @@ export function useSending({ writing, attachments, ...props }: Options) {
     address: () => ({ ...replyFields(), target: { timelineId } }),
     cancelEdit: () => void cancelEdit(),
   };
-}
-
-/** A quote belongs to a reply. */
-function quoteOf(replyToMessageId: bigint | null | undefined): FormattedText | undefined {
-  const quote = replyToMessageId ? replyQuoteStore.get() : null;
-  return quote ? formattedText(quote) : undefined;
 }
 
 function isSameText(text: FormattedText | undefined, before: FormattedText | undefined): boolean {

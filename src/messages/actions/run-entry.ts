@@ -46,14 +46,14 @@ export function runEntry(
   target: ContextTarget,
 ): void {
   const { row, album = [row] } = bubble;
-  const { chatId, timelineId } = bubble.target;
+  const { chatId, timelineId, threadRootMsgId } = bubble.target;
   const { timeline } = ulmera();
   const { selection, todoItem, pollOption } = target;
   const copy = (text: string | undefined) => void copyText(text ?? "");
   const actions: Record<MenuEntry, () => void> = {
     reply: () => bubble.onReply(row),
     quoteReply() {
-      setReplyQuote(selection);
+      setReplyQuote({ timelineId, threadRootMsgId, msgId: row.msgId, text: selection });
       bubble.onReply(row);
     },
     copySelected: () => copy(selection),
