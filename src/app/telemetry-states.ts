@@ -1,5 +1,11 @@
 import { transfers } from "@/client/files/transfers";
 import { activeCallSessionStore, type CallSession } from "@/derived/calls/call-session";
+import {
+  cameraEnabledStore,
+  micEnabledStore,
+  screenShareEnabledStore,
+} from "@/derived/calls/local-media";
+import { micGainStore } from "@/derived/calls/preferences";
 import { profilePeekUserId } from "@/derived/people/profile-peek";
 import type { AuthFlowState } from "@/identity/flows/auth-flow";
 import { authFlowState, iamClient } from "@/identity/identity";
@@ -95,6 +101,10 @@ export function registerTelemetryStates(): () => void {
     reportState("ui.panel", rightPanel, (panel) => panel),
     reportState("ui.profile", profilePeekUserId, (id) => ({ id })),
     reportState("calls.session", activeCallSessionStore, describeCall),
+    reportState("calls.microphone", micEnabledStore, (enabled) => ({ enabled })),
+    reportState("calls.camera", cameraEnabledStore, (enabled) => ({ enabled })),
+    reportState("calls.screen", screenShareEnabledStore, (enabled) => ({ enabled })),
+    reportState("calls.gain", micGainStore, (gain) => ({ gain })),
     reportState("ui.textScale", textScaleStore, (scale) => ({ scale })),
     reportState("client.mode", distributionMode, (mode) => ({ mode })),
     reportState("client.cycle", releaseCycle, (cycle) => ({ cycle })),

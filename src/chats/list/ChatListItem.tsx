@@ -41,7 +41,11 @@ export const ChatListItem = memo(function ChatListItem({
   isHighlighted,
   isMinimized,
 }: Props) {
-  const { call, enter, isRosterOpen, buttons, elapsed, roster } = useRowCall(row, isMinimized);
+  const { call, enter, isRosterOpen, buttons, elapsed, roster } = useRowCall(
+    row,
+    isSelected,
+    isMinimized,
+  );
 
   const open = () => {
     openRow(row);

@@ -1,5 +1,6 @@
 import { Phone, PhoneOff, Users } from "lucide-react";
 import { ulmera } from "@/client/current-client";
+import { canShowCallButton, canStartCall } from "@/derived/calls/call-rules";
 import type { ChatCall } from "@/derived/calls/chat-call";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { useTranslate } from "@/i18n/i18n";
@@ -10,7 +11,6 @@ import { useTaken } from "@/shell/requests/request";
 import { chatRowCallSlot } from "@/shell/slots/chat-list";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
-import { canShowCallButton, canStartCall } from "./call-rules";
 
 /** What the call buttons of a row do; null where there are none. */
 export function useCallActions({ chat, chatId, peerKind }: ChatListRow, call: ChatCall | null) {

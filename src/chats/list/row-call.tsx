@@ -10,7 +10,7 @@ import { cn } from "@/ui/cn";
 import { ChatCallButton, RosterToggle, useCallActions } from "./call-buttons";
 
 /** What a row shows of the call of its chat. */
-export function useRowCall(row: ChatListRow, isMinimized = false) {
+export function useRowCall(row: ChatListRow, isSelected: boolean, isMinimized = false) {
   const call = useChatCall(row.chat);
   const actions = useCallActions(row, call);
   const [isRosterHidden, setIsRosterHidden] = useState(false);
@@ -38,7 +38,7 @@ export function useRowCall(row: ChatListRow, isMinimized = false) {
         animate={{ opacity: 1, y: 0 }}
         transition={{ duration: 0.18, ease: [0.4, 0, 0.2, 1] }}
       >
-        <Slot of={chatRowCallSlot} row={row} />
+        <Slot of={chatRowCallSlot} row={row} isSelected={isSelected} />
       </motion.div>
     ),
   };

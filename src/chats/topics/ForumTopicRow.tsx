@@ -21,7 +21,7 @@ export const ForumTopicRow = memo(function ForumTopicRow({
   isSelected,
   isHighlighted,
 }: Props) {
-  const { call, enter, isRosterOpen, buttons, elapsed, roster } = useRowCall(row);
+  const { call, enter, isRosterOpen, buttons, elapsed, roster } = useRowCall(row, isSelected);
   const { chat, chatId, title } = row;
   const open = () => {
     pageLog("web", "debug", "[ForumTopicItem] selected", { topicId: chatId, title });

@@ -1,6 +1,7 @@
-import { useCallback } from "react";
+import { useCallback, useEffect } from "react";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
+import { pageLog } from "@/telemetry/page-log";
 import {
   type ConnectionQuality,
   isSending,
@@ -53,7 +54,13 @@ export function useAudioLevel(
   source: TrackSource = "microphone",
   isOn = true,
 ): number {
+  const { identity } = participant;
   const media = useTrack(participant, source)?.media;
+  useEffect(() => {
+    const fields = { identity, source, hasTrack: Boolean(media) };
+    const hasMediaStream = Boolean(media?.mediaStreamTrack);
+    pageLog("web", "debug", "[audio-level] track", { ...fields, hasMediaStream });
+  }, [identity, source, media]);
   return useValue((isOn && media?.level) || silence);
 }
 

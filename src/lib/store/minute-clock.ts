@@ -2,15 +2,16 @@ import type { Observer } from "./observers";
 import type { Unsubscribe } from "./value-store";
 import { ValueStore } from "./value-store";
 
-const MINUTE_MS = 60_000;
+const startOfStep = (stepMs: number): number => Date.now() - (Date.now() % stepMs);
 
-const minuteNow = (): number => Date.now() - (Date.now() % MINUTE_MS);
-
-class MinuteClock extends ValueStore<number> {
+/** Tells the time in whole steps, and ticks only while somebody watches. */
+export class StepClock extends ValueStore<number> {
+  readonly #stepMs: number;
   #isTicking = false;
 
-  constructor() {
-    super(minuteNow());
+  constructor(stepMs: number) {
+    super(startOfStep(stepMs));
+    this.#stepMs = stepMs;
   }
 
   override get(): number {
@@ -23,12 +24,12 @@ class MinuteClock extends ValueStore<number> {
     return super.changedAt();
   }
 
-  /** Whoever watches hears of a new minute from the timer: never in the middle of a drawing. */
+  /** Whoever watches hears of a new step from the timer: never in the middle of a drawing. */
   #catchUp(): void {
-    if (!this.isObserved) this.set(minuteNow());
+    if (!this.isObserved) this.set(startOfStep(this.#stepMs));
   }
 
-  override listen(listener: (minute: number) => void): Unsubscribe {
+  override listen(listener: (time: number) => void): Unsubscribe {
     this.#catchUp();
     this.#tick();
     return super.listen(listener);
@@ -48,15 +49,15 @@ class MinuteClock extends ValueStore<number> {
         this.#isTicking = false;
         if (!this.isObserved) return;
         this.#tick();
-        this.set(minuteNow());
+        this.set(startOfStep(this.#stepMs));
       },
-      MINUTE_MS - (Date.now() % MINUTE_MS),
+      this.#stepMs - (Date.now() % this.#stepMs),
     );
   }
 }
 
 /** The whole minute that it is now: everything that says "5 min ago" or "today" goes by it. */
-export const minuteClock: ValueStore<number> = new MinuteClock();
+export const minuteClock: ValueStore<number> = new StepClock(60_000);
 
 /** The time now, for what is to be worked out anew with every minute. */
 export function timeNow(): number {

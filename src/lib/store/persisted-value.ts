@@ -8,18 +8,18 @@ export type TextCodec<T> = {
 };
 
 /**
- * A value kept in local storage that follows the writes of other tabs. Without storage it lives in
- * memory only.
+ * A value kept in local storage that follows the writes of other tabs, unless told otherwise. Without
+ * storage it lives in memory only.
  */
 export class PersistedValue<T> extends ValueStore<T> {
   readonly #key: string;
   readonly #codec: TextCodec<T>;
 
-  constructor(key: string, codec: TextCodec<T>) {
+  constructor(key: string, codec: TextCodec<T>, { followsTabs = true } = {}) {
     super(codec.parse(readText(key)));
     this.#key = key;
     this.#codec = codec;
-    if (typeof window === "undefined") return;
+    if (typeof window === "undefined" || !followsTabs) return;
     window.addEventListener("storage", (event) => {
       // A null key means that the whole storage was emptied.
       if (event.key === key || event.key === null) super.set(codec.parse(event.newValue));

@@ -2,7 +2,11 @@ import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { SlotPlace } from "./slot";
 
 /** Who is in the running call of a chat, below its row in the list. */
-export const chatRowCallSlot = new SlotPlace<{ readonly row: ChatListRow }>();
+export const chatRowCallSlot = new SlotPlace<{
+  readonly row: ChatListRow;
+  /** The row is filled with the colour of the open chat. */
+  readonly isSelected: boolean;
+}>();
 /** How long a call has been running. */
 export const callElapsedSlot = new SlotPlace<{ readonly callId: string }>();
 

@@ -7,7 +7,7 @@ import { leaveCall, showCall, startCall } from "@/shell/requests/calls";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { ChatCallStrip } from "./ChatCallStrip";
-import { registerMicToggle } from "./strip-mic";
+import { registerMicToggle } from "./call-mic";
 
 afterEach(cleanup);
 

@@ -16,7 +16,7 @@ import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { VerifiedBadge } from "@/ui/peer/VerifiedBadge";
 import { HeaderStripRow } from "../header-strip/HeaderStripRow";
 import { CallButton } from "./CallButton";
-import { stripMicMuted, toggleStripMic } from "./strip-mic";
+import { micMutedStore, toggleMic } from "./call-mic";
 
 const shownPeople = 4;
 const doubleTapMs = 300;
@@ -86,13 +86,13 @@ export function ChatCallStrip({ chatId, roster, isJoined, title, isVerifiedChat 
 
 function MuteButton() {
   const translate = useTranslate();
-  const isMuted = useValue(stripMicMuted);
+  const isMuted = useValue(micMutedStore);
   return (
     <IconButton
       size="sm"
       icon={isMuted ? <MicOff /> : <Mic />}
       title={translate(isMuted ? "ulmera.middle.header.unmute" : "ulmera.middle.header.mute")}
-      onClick={toggleStripMic}
+      onClick={toggleMic}
       className={cn("-ml-1", isMuted && "bg-destructive text-destructive-foreground")}
     />
   );

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { uiSounds } from "@/shell/ui-sounds";
-import { registerMicToggle, setStripMicEnabled, toggleStripMic } from "./strip-mic";
+import { registerMicToggle, setMicMuted, toggleMic } from "./call-mic";
 
 afterEach(() => {
   registerMicToggle(null);
@@ -14,18 +14,18 @@ test("a microphone is heard when it changes, but not while its room connects", (
   const flip = vi.fn();
   registerMicToggle(flip);
   vi.advanceTimersByTime(500);
-  setStripMicEnabled(true);
+  setMicMuted(true);
   vi.advanceTimersByTime(500);
-  setStripMicEnabled(true);
+  setMicMuted(true);
   expect(off).not.toHaveBeenCalled();
-  setStripMicEnabled(false);
-  setStripMicEnabled(true);
+  setMicMuted(false);
+  setMicMuted(true);
   expect([on, off].map(({ mock }) => mock.calls)).toEqual([[[0.2]], [[0.2]]]);
 
-  toggleStripMic();
+  toggleMic();
   registerMicToggle(null);
-  toggleStripMic();
-  setStripMicEnabled(false);
+  toggleMic();
+  setMicMuted(false);
   expect(flip).toHaveBeenCalledTimes(1);
   expect(on).toHaveBeenCalledTimes(1);
 });

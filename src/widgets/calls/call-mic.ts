@@ -6,7 +6,7 @@ const quietMs = 1000;
 const cueVolume = 0.2;
 
 /** Whether the microphone of the running call is off. Keeps its last value after the call. */
-export const stripMicMuted = new ValueStore(false);
+export const micMutedStore = new ValueStore(false);
 
 let toggle: (() => void) | null = null;
 let hasCues = false;
@@ -24,12 +24,12 @@ export function registerMicToggle(newToggle: (() => void) | null): void {
 }
 
 /** Does nothing while no room is connected. */
-export const toggleStripMic = (): void => toggle?.();
+export const toggleMic = (): void => toggle?.();
 
 /** The room reports its microphone; a change can be heard, whoever made it. */
-export function setStripMicEnabled(isMuted: boolean): void {
-  if (hasCues && isMuted !== stripMicMuted.get()) {
+export function setMicMuted(isMuted: boolean): void {
+  if (hasCues && isMuted !== micMutedStore.get()) {
     uiSounds[isMuted ? "micOff" : "micOn"].play(cueVolume);
   }
-  stripMicMuted.set(isMuted);
+  micMutedStore.set(isMuted);
 }
