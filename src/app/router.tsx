@@ -2,11 +2,17 @@ import { createHashRouter, Outlet } from "react-router";
 import { AuthLoadingPage, loadScreen, screenPaths } from "@/identity/screens/entry";
 import { useDeepLinks } from "@/shell/links/use-deep-links";
 import { APP_ROUTE_ID, type AppRouter } from "@/shell/routes/app-route";
+import type { PageRoute } from "@/shell/routes/page-route";
 import { loadPart } from "@/shell/stale-code";
 import { useSignedInApp } from "./load-signed-in-app";
 import { AuthGuard } from "./routes/AuthGuard";
 import { RouteErrorScreen } from "./routes/RouteErrorScreen";
 import { StartGate } from "./routes/StartGate";
+
+/** The `routes.ts` of all folders of screens. Whoever adds one adds nothing here. */
+const broughtRoutes = Object.values(
+  import.meta.glob<readonly PageRoute[]>("../*/*/routes.ts", { eager: true, import: "routes" }),
+).flat();
 
 function Root() {
   useDeepLinks();
@@ -38,6 +44,10 @@ export const appRouter: AppRouter = createHashRouter([
       ...screenPaths.map((path) => ({
         path,
         lazy: async () => ({ Component: await loadPart(() => loadScreen(path)) }),
+      })),
+      ...broughtRoutes.map(({ path, load }) => ({
+        path,
+        lazy: async () => ({ Component: await loadPart(load) }),
       })),
       { id: APP_ROUTE_ID, path: "*", Component: GuardedApp },
     ],

@@ -2,6 +2,7 @@ import type { ComponentType } from "react";
 import type { ClientWork } from "@/client/tasks/client-work";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { addAboveRoutes } from "./above-routes";
+import { addChatSettingsPage, type ChatSettingsPage } from "./chat-settings-pages";
 import { addInfoTab, type InfoTab } from "./info-tabs";
 import { type AddressDialog, registerAddressDialog } from "./routes/address-dialogs";
 import { addSettingsPage, type SettingsPage } from "./settings-pages";
@@ -21,6 +22,8 @@ export type Brings = {
   readonly settingsPages?: readonly SettingsPage[];
   /** Tabs of what belongs to a chat, in the panel beside it. */
   readonly infoTabs?: readonly InfoTab[];
+  /** Pages of what can be set about a chat. */
+  readonly chatSettingsPages?: readonly ChatSettingsPage[];
   /** Fills slots and takes requests: `() => hubSlot.fill(Hub)`, `() => openForward.take(ask)`. */
   readonly offers?: readonly (() => Unsubscribe)[];
 };
@@ -32,5 +35,6 @@ export function introduce(brings: Brings): void {
   for (const page of settingsPages) addSettingsPage(page);
   for (const part of brings.aboveRoutes ?? []) addAboveRoutes(part);
   for (const tab of brings.infoTabs ?? []) addInfoTab(tab);
+  for (const page of brings.chatSettingsPages ?? []) addChatSettingsPage(page);
   for (const offer of offers) offer();
 }

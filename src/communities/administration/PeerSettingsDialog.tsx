@@ -1,10 +1,13 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { useState } from "react";
+import { Suspense, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
-import { useDerived, useRow } from "@/lib/store/hooks";
+import { isSameList } from "@/lib/same";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
+import { chatSettingsPages } from "@/shell/chat-settings-pages";
+import { Spinner } from "@/ui/controls/Spinner";
 import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
 import { joinRequestsOf } from "./chat-invites";
 import { DeletePage } from "./danger/DeletePage";
@@ -40,7 +43,12 @@ export function PeerSettingsDialog({ chatId, open, onOpenChange }: Props) {
   const chat = useRow(chats, chatId);
   const permissions = useChatPermissions(chatId);
   const requestCount = useDerived(() => joinRequestsOf(invites, chatId).length, [invites, chatId]);
-  const [activePage, setActivePage] = useState<PageId>("general");
+  const [activePage, setActivePage] = useState("general");
+  const brought = useDerived(
+    () => chatSettingsPages.get().filter(({ isListed }) => chat && isListed(chat)),
+    [chat],
+    isSameList,
+  );
   // Every opening, and every other chat, begins with the first page.
   const shown = open ? chatId : null;
   const [lastShown, setLastShown] = useState(shown);
@@ -49,11 +57,13 @@ export function PeerSettingsDialog({ chatId, open, onOpenChange }: Props) {
     if (shown) setActivePage("general");
   }
 
-  const groups = listPages({ chat, permissions, requestCount }).map(({ id, label, items }) => ({
-    id,
-    label: translate(label),
-    items: items.map((item) => ({ ...item, label: translate(item.label) })),
-  }));
+  const groups = listPages({ chat, permissions, requestCount, brought }).map(
+    ({ id, label, items }) => ({
+      id,
+      label: translate(label),
+      items: items.map((item) => ({ ...item, label: translate(item.label) })),
+    }),
+  );
   return (
     <SettingsShell
       open={open}
@@ -62,7 +72,7 @@ export function PeerSettingsDialog({ chatId, open, onOpenChange }: Props) {
       subtitle={chat?.title}
       groups={groups}
       activeId={activePage}
-      onSelectId={(id) => setActivePage(id as PageId)}
+      onSelectId={setActivePage}
     >
       {chatId && (
         <Page
@@ -79,7 +89,7 @@ export function PeerSettingsDialog({ chatId, open, onOpenChange }: Props) {
 }
 
 type PageProps = {
-  id: PageId;
+  id: string;
   chatId: string;
   kind: ChatKind | undefined;
   backToGeneral: () => void;
@@ -88,7 +98,15 @@ type PageProps = {
 
 /** A page stays while it is read, even when the list no longer has it. */
 function Page({ id, chatId, kind, backToGeneral, close }: PageProps) {
-  switch (id) {
+  const brought = useValue(chatSettingsPages).find((page) => page.id === id);
+  if (brought) {
+    return (
+      <Suspense fallback={<Spinner className="m-auto size-6" />}>
+        <brought.Page chatId={chatId} />
+      </Suspense>
+    );
+  }
+  switch (id as PageId) {
     case "general":
       return <PeerGeneralPage chatId={chatId} />;
     case "content":

@@ -11,10 +11,13 @@ import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { ListParticipantsResponseSchema } from "@proto/ulmera/v1/rpc/chat_pb";
 import { CheckHandleResponseSchema, HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { Phone } from "lucide-react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
+import type { TextKey } from "@/i18n/keys";
 import { dayMs } from "@/lib/durations";
 import { randomUuid, uuidFromString } from "@/schema/ids";
+import { addChatSettingsPage } from "@/shell/chat-settings-pages";
 import { changeNavigation, startOfNavigation } from "@/shell/navigation/navigation-state";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
@@ -22,6 +25,7 @@ import { followCommunities } from "./follow-communities";
 import { PeerGeneralPage } from "./general/PeerGeneralPage";
 import { daysLeft, linkLimits } from "./invites/link-limits";
 import { MemberRolesDialog } from "./members/MemberRolesDialog";
+import { PeerSettingsDialog } from "./PeerSettingsDialog";
 import { listPages } from "./pages";
 import {
   allowForwards,
@@ -171,6 +175,37 @@ test.each([
   const chat = { kind, joinPolicy: JoinPolicy.OPEN };
   const groups = listPages({ chat, permissions, requestCount });
   expect(groups.flatMap(({ items }) => items.map(({ id }) => id)).join(" ")).toBe(pages);
+});
+
+const BroughtPage = ({ chatId }: { chatId: string }) => <p>{`Page of ${chatId}`}</p>;
+
+test("pages that others bring stand before the events, in their order, where they want to", async () => {
+  const page = (id: string, label: TextKey) =>
+    addChatSettingsPage({
+      id,
+      label,
+      icon: Phone,
+      isListed: ({ callId }) => callId !== undefined,
+      Page: BroughtPage,
+    });
+  const stops = [
+    page("call", "ulmera.settings.chat.nav.call"),
+    page("soundboard", "ulmera.settings.chat.nav.soundboard"),
+  ];
+  const chatId = client.addChat({ kind: GROUP, callId: uuidFromString(randomUuid()) });
+  const show = (id: string) => (
+    <TooltipProvider>
+      <PeerSettingsDialog chatId={id} open onOpenChange={() => {}} />
+    </TooltipProvider>
+  );
+  const { rerender } = render(show(chatId));
+  const names = () => screen.getAllByRole("button").map(({ textContent }) => textContent);
+  expect(names().join()).toContain("Content,Soundboard,Call,Events");
+  fireEvent.click(screen.getByRole("button", { name: "Call" }));
+  expect(screen.getByText(`Page of ${chatId}`)).toBeTruthy();
+  rerender(show(client.addChat({ kind: GROUP })));
+  expect(names().join()).toContain("Content,Events");
+  for (const stop of stops) stop();
 });
 
 test.each([

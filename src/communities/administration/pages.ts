@@ -17,6 +17,7 @@ import {
 import type { ChatPermissions } from "@/derived/chats/permissions";
 import type { TextKey } from "@/i18n/keys";
 
+/** The pages of this folder; others bring more. */
 export type PageId =
   | "general"
   | "content"
@@ -39,10 +40,12 @@ type PageEntry = {
   readonly destructive?: boolean;
 };
 
+type BroughtEntry = Omit<PageEntry, "id"> & { readonly id: string };
+
 type PageGroup = {
   readonly id: "entity" | "people" | "danger";
   readonly label: TextKey;
-  readonly items: readonly PageEntry[];
+  readonly items: readonly (PageEntry | BroughtEntry)[];
 };
 
 type Facts = {
@@ -51,6 +54,8 @@ type Facts = {
   readonly permissions: Pick<ChatPermissions, "can" | "isOwner">;
   /** How many people ask to be let in. */
   readonly requestCount: number;
+  /** Pages that others bring for this chat. */
+  readonly brought?: readonly BroughtEntry[];
 };
 
 const chatTexts = "ulmera.settings.chat.nav";
@@ -77,20 +82,25 @@ const transfer: PageEntry = {
 };
 const deletion = { id: "delete", icon: Trash2, destructive: true } as const;
 
-const group = (id: PageGroup["id"], items: readonly PageEntry[]): PageGroup => ({
+const group = (id: PageGroup["id"], items: PageGroup["items"]): PageGroup => ({
   id,
   label: `${peerTexts}.nav.groups.${id}`,
   items,
 });
 
 /** The pages that a chat of this kind has for somebody with these rights. */
-export function listPages({ chat, permissions, requestCount }: Facts): readonly PageGroup[] {
+export function listPages({
+  chat,
+  permissions,
+  requestCount,
+  brought = [],
+}: Facts): readonly PageGroup[] {
   const { can, isOwner } = permissions;
   if (chat?.kind === ChatKind.TOPIC) {
     const mayDelete = isOwner || can(ChatPermission.MANAGE_TOPICS);
     const entry: PageEntry = { ...deletion, label: "ulmera.settings.topic.nav.delete" };
     return [
-      group("entity", [general, content, events]),
+      group("entity", [general, content, ...brought, events]),
       ...(mayDelete ? [group("danger", [entry])] : []),
     ];
   }
@@ -99,7 +109,7 @@ export function listPages({ chat, permissions, requestCount }: Facts): readonly 
     can(ChatPermission.MANAGE_INVITES) &&
     (chat?.joinPolicy === JoinPolicy.REQUEST || requestCount > 0);
   return [
-    group("entity", [general, content, ...(isForum ? [topics] : []), events]),
+    group("entity", [general, content, ...(isForum ? [topics] : []), ...brought, events]),
     group("people", [
       access,
       members,

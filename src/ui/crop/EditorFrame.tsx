@@ -6,9 +6,9 @@ import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { keepOpenForAbove } from "@/ui/overlays/above-dialogs";
 import { returnFocus } from "@/ui/overlays/focus-trail";
 import { OverlayLayer, useOverlayLevel } from "@/ui/overlays/overlay-level";
-import { keepOpenForToasts } from "@/ui/overlays/toaster-region";
 
 type Props = {
   /** Names the editor for who can't see it. */
@@ -40,7 +40,7 @@ export function EditorFrame({ title, isLocked = false, onCancel, ...props }: Pro
         <Dialog.Content
           asChild
           aria-describedby={undefined}
-          onInteractOutside={keepOpenForToasts}
+          onInteractOutside={keepOpenForAbove}
           onOpenAutoFocus={(event) => {
             event.preventDefault();
             (event.currentTarget as HTMLElement).focus();

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 
 /**
- * What Escape leaves, from the bottom up. From "popup" on the numbers are those of the stacking
+ * What Escape leaves, from the bottom up. From "call" on the numbers are those of the stacking
  * levels, because an overlay opened from inside an editor lies above the editor.
  */
 export const escapeLevels = {
@@ -12,6 +12,8 @@ export const escapeLevels = {
   composerList: 5,
   /** A field that uses Escape itself, such as one that is opened for a new item. */
   field: 6,
+  /** The call over the whole app: what lies below it stays as it is. */
+  call: 30,
   popup: 50,
   recorder: 118,
   editor: 120,

@@ -1,8 +1,8 @@
 import { Popover as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
+import { keepOpenForAbove } from "../overlays/above-dialogs";
 import { OverlayLayer, useOverlayLevel } from "../overlays/overlay-level";
-import { keepOpenForToasts } from "../overlays/toaster-region";
 import { popupList } from "./styles";
 
 export const Popover = Primitive.Root;
@@ -42,7 +42,7 @@ export function PopoverContent({
         onContextMenu={(event) => event.stopPropagation()}
         onInteractOutside={(event) => {
           onInteractOutside?.(event);
-          keepOpenForToasts(event);
+          keepOpenForAbove(event);
         }}
         {...props}
       >

@@ -3,9 +3,9 @@ import { motion } from "motion/react";
 import { Dialog as Primitive } from "radix-ui";
 import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
 import { cn } from "@/ui/cn";
+import { keepOpenForAbove } from "./above-dialogs";
 import { returnFocus } from "./focus-trail";
 import { OverlayLayer, useOverlayLevel } from "./overlay-level";
-import { keepOpenForToasts } from "./toaster-region";
 import { useSheetDrag } from "./use-sheet-drag";
 
 const CloseContext = createContext<(() => void) | undefined>(undefined);
@@ -69,7 +69,7 @@ export function OverlayPanel({
         {...props}
         onInteractOutside={(event) => {
           onInteractOutside?.(event);
-          keepOpenForToasts(event);
+          keepOpenForAbove(event);
         }}
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event);

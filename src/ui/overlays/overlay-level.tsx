@@ -1,8 +1,18 @@
 import { createContext, type ReactNode, useContext } from "react";
 import { useEscapeOfPrimitive } from "../history/escape";
 
-/** The stacking levels of overlays, the same as `--level-…` of the tokens. */
-export const overlayLevels = { popup: 50, sheet: 110, viewer: 115, editor: 120 } as const;
+/**
+ * The stacking levels of overlays, the same as `--level-…` of the tokens. What lies higher than its
+ * kind, as the question whether to take a call does, stands in an `OverlayLevelContext` of its own.
+ */
+export const overlayLevels = {
+  popup: 50,
+  sheet: 110,
+  viewer: 115,
+  editor: 120,
+  floatingCall: 125,
+  ring: 135,
+} as const;
 
 /** The level of the overlay that a component stands in; 0 on the page itself. */
 export const OverlayLevelContext = createContext(0);
