@@ -100,6 +100,7 @@ function BotButton({ button, isDisabled, isPending, onPress }: ButtonProps) {
     <button
       type="button"
       disabled={isDisabled && !url}
+      title={url}
       aria-busy={isPending || undefined}
       onClick={url ? open : onPress}
       className={cn(BOT_BUTTON_CLASS, BUTTON_STYLE_CLASSES[style], focusRing)}

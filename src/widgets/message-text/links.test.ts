@@ -19,6 +19,12 @@ test.each([
   ["bank.example", "https://evil.example/bank.example", true],
   ["Bank.example", "https://bank.example", true],
   ["bank.example", "https://", true],
+  ["https://банк.рф", "https://evil.example", true],
+  ["https://банк.рф/вход", "https://банк.рф", false],
+  ["bаnk.example (with a Cyrillic letter)", "https://bank.example", true],
+  [" bank.example", "https://evil.example", true],
+  ["\u200bbank\u2060.example", "https://evil.example", true],
+  ["...и так далее", "https://evil.example", false],
 ])("%s on %s pretends to lead elsewhere: %s", (text, url, expected) => {
   expect(isMaskedLink(text, url)).toBe(expected);
 });

@@ -16,13 +16,21 @@ export function safeHref(value: string): string {
 
 const withoutWww = (host: string) => host.replace(/^www\./, "");
 
+/** Signs that nobody sees: with one of them a host's name no longer looks like one to a program. */
+const hidden = /[\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/gu;
+const hostAtStart = /^(?:https?:\/\/)?([\p{L}\p{N}][\p{L}\p{M}\p{N}_.-]*\.\p{L}{2,})/iu;
+
 /** Whether the words of a link name another host than the one it leads to. */
 export function isMaskedLink(visibleText: string, url: string): boolean {
-  const [, visibleHost] = /^(?:https?:\/\/)?([\w.-]*\.[a-z]{2,})/i.exec(visibleText) ?? [];
+  const shown = visibleText.replace(hidden, "").trim().normalize("NFKC");
+  const [, visibleHost] = hostAtStart.exec(shown) ?? [];
   if (!visibleHost) return false;
   try {
     const { hostname } = new URL(url.startsWith("http") ? url : `https://${url}`);
-    return withoutWww(hostname) !== withoutWww(visibleHost);
+    // Letters of other alphabets have one spelling in addresses, however much they look like Latin ones.
+    const named = new URL(`https://${visibleHost}`).hostname;
+    const isPlain = visibleHost === visibleHost.toLowerCase();
+    return !isPlain || withoutWww(hostname) !== withoutWww(named);
   } catch {
     return true;
   }
