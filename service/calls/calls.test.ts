@@ -1,5 +1,5 @@
 import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
-import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Chat, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { CallOutcome } from "@proto/ulmera/v1/domain/timeline_pb";
 import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
@@ -153,6 +153,39 @@ test("a guest comes by a link, only talks, and goes with the link", async () => 
   for (const id of [chat.timelineId, callTimelineId]) {
     expect(service.engine.log.read(`timeline:${idText(id)}`, 0, 10)).toEqual([]);
   }
+});
+
+test("a link gives back nothing that a moderator took, and nothing that its maker lacks", async () => {
+  const host = await service.createUser({ name: "Vera" });
+  const chat = await makeCommunity(service, anna, [host]);
+  const { callId, id: chatId } = chat;
+  await calls(anna).updateCall({ callId, guestsAllowed: true });
+  await calls(anna).joinCall({ callId });
+  const permissions = [ChatPermission.MANAGE_INVITES];
+  const { role } = await service.as(anna).chat.upsertRole({ chatId, name: "Host", permissions });
+  const roleIds = role?.id ? [role.id] : [];
+  await service.as(anna).chat.assignRoles({ chatId, userId: idOf(host.id), roleIds });
+  const makeLink = async (...extraGuestGrants: CallGrant[]) => {
+    const { invite } = await service.as(host).invite.createCallLink({ chatId, extraGuestGrants });
+    return invite?.kind.case === "callLink" ? invite.kind.value.secret : "";
+  };
+  expect(await outcomeOf(makeLink(CallGrant.MANAGE_PARTICIPANTS))).toBe("call/permissionDenied");
+  const secret = await makeLink(CallGrant.RAISE_HAND);
+  const enter = async () => (await calls(oleg).joinCallAsGuest({ secret })).me?.grants;
+  const manage = (fields: object) =>
+    calls(anna).manageParticipant({ callId, userId: idOf(oleg.id), ...fields });
+
+  expect(await enter()).toContain(CallGrant.SPEAK);
+  await manage({ grants: [CallGrant.RAISE_HAND] });
+  await calls(oleg).leaveCall({ callId });
+  expect(await enter()).toEqual([CallGrant.RAISE_HAND]);
+  await manage({ kick: true });
+  expect(await outcomeOf(enter())).toBe("call");
+  // The next call is another one.
+  await calls(anna).leaveCall({ callId });
+  expect(await enter()).toContain(CallGrant.SPEAK);
+  await service.as(anna).chat.banParticipant({ chatId, userId: idOf(oleg.id) });
+  expect(await outcomeOf(enter())).toBe("chat/banned");
 });
 
 test("a page that reloads finds its call, one that is gone leaves it", async () => {

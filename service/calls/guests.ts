@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { create } from "@bufbuild/protobuf";
 import { type User, UserKind, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
 import type { CallService } from "@proto/ulmera/v1/rpc/call_pb";
-import { isMember } from "../chats/access";
+import { isBanned, isMember } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import type { Call, Handlers } from "../core/methods";
 import { callRefused, refuse } from "../core/refusals";
@@ -13,6 +13,7 @@ import { requireLink } from "../invites/find-link";
 import type { Media } from "../media/media";
 import { grantsOf } from "./calls";
 import type { Guest } from "./dismissal";
+import { hasLostPlace } from "./losses";
 import { mediaPolicy } from "./media-policy";
 import type { MediaRooms } from "./media-rooms";
 import { enterCall, requireCall } from "./roster";
@@ -63,7 +64,11 @@ export const guestMethods = (
     const place = requireCall(tx, chatOfLink?.callId);
     const isUser = caller !== null && caller.kind !== "guest";
     const isAtHome = isUser && isMember(tx, place.chat, me);
+    if (isUser && isBanned(tx, place.chat, me)) throw refuse("chat", "banned");
     if (!isAtHome && !place.call.guestsAllowed) throw callRefused("guests are not allowed");
+    if (!isAtHome && hasLostPlace(tx, idText(place.call.id), me)) {
+      throw callRefused("a moderator took this guest out of the call");
+    }
     const user = isUser
       ? (tx.tables.users.get(me) as User)
       : (returningGuest(call, idText(inviteId)) ?? newGuest(tx, displayName, idText(inviteId)));

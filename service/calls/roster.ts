@@ -16,6 +16,7 @@ import { notFound } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { postAction } from "../messages/post";
 import { notify } from "../notifications/notify";
+import { forgetLosses, withoutLost } from "./losses";
 
 /**
  * Calls that people are in. `fromMsgId`: the last message of the call's own chat before it began;
@@ -52,6 +53,11 @@ export function requireCall({ tables }: Transaction, id: Uuid | undefined): Plac
 export const rosterOf = ({ tables }: Transaction, { id }: CallRoom): CallParticipant[] =>
   tables.callParticipants.where("call = ?", idText(id));
 
+export const areInOneCall = ({ tables }: Transaction, one: string, other: string): boolean =>
+  tables.callParticipants
+    .where("user = ?", one)
+    .some(({ callId }) => tables.callParticipants.has(idText(callId), other));
+
 /** The other person of a direct chat. */
 export const partnerIn = ({ dmUserAId, dmUserBId }: Chat, userId: string): string =>
   [dmUserAId, dmUserBId].map(idText).find((id) => id !== userId) ?? "";
@@ -73,7 +79,7 @@ export function enterCall(
   const participant = create(CallParticipantSchema, {
     callId: call.id,
     userId: idOf(userId),
-    grants,
+    grants: withoutLost(tx, callId, userId, grants),
     joinedAtMs: BigInt(tx.now),
   });
   tx.tables.callParticipants.put(participant);
@@ -133,6 +139,7 @@ function endSession(tx: Transaction, { call, chat }: Place, lastId: string): voi
     "DELETE FROM call_sessions WHERE call = ? RETURNING *",
     idText(call.id),
   );
+  forgetLosses(tx, idText(call.id));
   if (!session) return;
   if (chat.kind === ChatKind.DIRECT) {
     endDirectCall(tx, { call, chat }, session);

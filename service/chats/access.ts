@@ -81,7 +81,7 @@ const isInside = (tx: Transaction, chat: Chat, timelineId: string, userId: strin
   isMember(tx, chat, userId) || isInItsCall(tx, timelineId, userId);
 
 /** Guests of a call have no account, and see nothing but that call. */
-const isGuest = ({ tables }: Transaction, userId: string): boolean =>
+export const isGuest = ({ tables }: Transaction, userId: string): boolean =>
   tables.users.get(userId)?.kind === UserKind.GUEST;
 
 /**

@@ -34,6 +34,7 @@ export const moderationMethods: Handlers<typeof ChatService> = {
     const { tx, me } = call;
     const { chat, chatId, userId } = requireTarget(call, request, ChatPermission.KICK);
     if (!isMember(tx, chat, userId)) return {};
+    settleInvitesFrom(tx, chatId, userId);
     getOut(tx, chat, userId);
     const value = { userId: request.userId, byUserId: idOf(me) };
     report(tx, chat, me, { case: "memberKicked", value });

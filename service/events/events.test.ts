@@ -105,6 +105,17 @@ test("only who may manages events, and nonsense is refused", async () => {
   expect(await outcome({}, oleg)).toBe("done");
 });
 
+test("who is blocked reaches nobody by an event in their direct chat", async () => {
+  const { chat: direct } = await service.as(anna).invite.requestDm({ userId: idOf(oleg.id) });
+  const known = await make({ chatId: direct?.id }, oleg);
+  await service.as(anna).user.blockUser({ userId: idOf(oleg.id) });
+  const again = { chatId: direct?.id, title: "Answer me" };
+  for (const fields of [again, { ...again, eventId: known?.id }]) {
+    expect(await outcomeOf(make(fields, oleg))).toBe("user/blocked");
+  }
+  await service.as(anna).user.unblockUser({ userId: idOf(oleg.id) });
+});
+
 test("an answer counts for the series, and another one for its day", async () => {
   const event = await make({ rrule: "FREQ=DAILY" });
   const eventId = event?.id;

@@ -22,6 +22,7 @@ import type { Call, Handlers } from "../core/methods";
 import { invalid, notFound } from "../core/refusals";
 import { nameOf, textOf } from "../core/texts";
 import type { Transaction } from "../core/transaction";
+import { requireUnblocked } from "../messages/may-send";
 import { postAction } from "../messages/post";
 import { forgetNotificationsAbout, notify } from "../notifications/notify";
 import { pictureAfter } from "../records/file-refs";
@@ -125,6 +126,7 @@ export const eventMethods: Handlers<typeof EventService> = {
     const knownId = idText(request.eventId);
     const known = knownId ? requireEvent(tx, request.eventId) : undefined;
     const chat = requireManager(tx, idText(known?.chatId ?? request.chatId), me);
+    requireUnblocked(tx, chat, me);
     const blank = create(ChatEventSchema, { id: idOf(tx.newId()), chatId: chat.id });
     const changed = changedEvent(tx, chat, known ?? blank, request);
     const event = known ? changed : announce(call, chat, changed);

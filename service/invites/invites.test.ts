@@ -86,15 +86,18 @@ test("an invitation ends when it is taken back, forgotten or overtaken", async (
   }
 });
 
-test("nobody comes in by the invitation of somebody who was banned", async () => {
-  const [owner, member, guest] = await newPeople(3);
-  const chat = await makeCommunity(service, owner, [member]);
-  const request = { chatId: chat.id, userId: idOf(guest.id) };
-  const { invite } = await service.as(member).invite.inviteUser(request);
-  await service.as(owner).chat.banParticipant({ chatId: chat.id, userId: idOf(member.id) });
-  expect(await outcomeOf(accept(guest, invite))).toBe("notFound");
-  expect(await waitingFor(guest)).toEqual([]);
-});
+test.each(["kickParticipant", "banParticipant"] as const)(
+  "nobody comes in by the invitation of somebody who was thrown out: %s",
+  async (out) => {
+    const [owner, member, guest] = await newPeople(3);
+    const chat = await makeCommunity(service, owner, [member]);
+    const request = { chatId: chat.id, userId: idOf(guest.id) };
+    const { invite } = await service.as(member).invite.inviteUser(request);
+    await service.as(owner).chat[out]({ chatId: chat.id, userId: idOf(member.id) });
+    expect(await outcomeOf(accept(guest, invite))).toBe("notFound");
+    expect(await waitingFor(guest)).toEqual([]);
+  },
+);
 
 test("managers alone see a join request, and let its sender in without going there", async () => {
   const [owner, member, guest] = await newPeople(3);

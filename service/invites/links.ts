@@ -5,6 +5,7 @@ import { ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
 import { InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import { JoinMethod } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { InviteService } from "@proto/ulmera/v1/rpc/invite_pb";
+import { grantsOf } from "../calls/calls";
 import { requireChat, requireCommunity, requireMember, requireRight } from "../chats/access";
 import { join, requireOutside } from "../chats/joining";
 import { idOf, idText } from "../core/ids";
@@ -43,6 +44,9 @@ export const linkMethods: Handlers<typeof InviteService> = {
     const chat = requireMember(tx, idText(chatId), me);
     requireRight(tx, chat, me, ChatPermission.MANAGE_INVITES);
     if (!chat.callId) throw callRefused("the chat has no call room");
+    const mine = grantsOf(tx, chat, me);
+    const required = extraGuestGrants.find((grant) => !mine.includes(grant));
+    if (required) throw refuse("call", "permissionDenied", { required });
     const guestGrants = [...new Set([CallGrant.SPEAK, CallGrant.VIDEO, ...extraGuestGrants])];
     const value = { chatId: chat.id, secret: newSecret(), guestGrants };
     const invite = create(InviteSchema, {

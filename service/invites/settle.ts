@@ -39,7 +39,7 @@ function peopleOf({ kind }: Invite): string[] {
   }
 }
 
-/** The invitations of somebody who was banned let nobody in any more. */
+/** The invitations of somebody who was thrown out let nobody in any more. */
 export function settleInvitesFrom(tx: Transaction, chatId: string, userId: string): void {
   const waiting = tx.tables.invites.where(
     "chat = ? AND kind = 'chatInvite' AND sender = ?",

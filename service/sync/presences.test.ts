@@ -1,6 +1,8 @@
 import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { makeCommunity } from "../chats/test-tools";
 import { idOf, idText } from "../core/ids";
+import { localClients } from "../core/local-clients";
 import { startTestService, type TestService, type TestUser } from "../testing";
 import { TestReader } from "./test-reader";
 
@@ -85,6 +87,26 @@ test("who shuts others out looks away to them", async () => {
   new TestReader(service, oleg);
   await service.as(oleg).user.addContact({ userId: idOf(anna.id) });
   expect(told()).toEqual([[oleg.id, true]]);
+});
+
+test("a guest of a call sees who is in it, and nobody else", async () => {
+  const chat = await makeCommunity(service, anna, [oleg]);
+  const { callId, id: chatId } = chat;
+  await service.as(anna).call.updateCall({ callId, guestsAllowed: true });
+  await service.as(anna).call.joinCall({ callId });
+  const { invite } = await service.as(anna).invite.createCallLink({ chatId });
+  const secret = invite?.kind.case === "callLink" ? invite.kind.value.secret : "";
+  const { methods, tokens } = service.inside;
+  const joining = localClients(methods, null).call.joinCallAsGuest({ secret, displayName: "Lena" });
+  const caller = tokens.readToken(new TextDecoder().decode((await joining).guestSessionToken));
+  if (!caller) throw new Error("the guest got no token");
+  new TestReader(service, oleg);
+  watcher = new TestReader(service, { id: caller.userId, sessionId: caller.sessionId });
+  watch(anna.id, oleg.id);
+  expect(told()).toEqual([
+    [anna.id, true],
+    [oleg.id, undefined],
+  ]);
 });
 
 test("a database that can't be written costs nobody his connection, nor the service its life", () => {

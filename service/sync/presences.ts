@@ -1,6 +1,8 @@
 import { create } from "@bufbuild/protobuf";
 import type { Activity } from "@proto/ulmera/v1/domain/activity_pb";
 import { type Presence, PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
+import { areInOneCall } from "../calls/roster";
+import { isGuest } from "../chats/access";
 import type { Engine } from "../core/engine";
 import { idOf } from "../core/ids";
 import { allows, hasBlocked } from "../people/privacy";
@@ -85,7 +87,10 @@ export class Presences {
   #isShown(userId: string, viewerId: string): boolean {
     if (userId === viewerId) return true;
     return this.#engine.look(
-      (tx) => !hasBlocked(tx, userId, viewerId) && allows(tx, userId, "privacyPresence", viewerId),
+      (tx) =>
+        !hasBlocked(tx, userId, viewerId) &&
+        allows(tx, userId, "privacyPresence", viewerId) &&
+        (!isGuest(tx, viewerId) || areInOneCall(tx, userId, viewerId)),
     );
   }
 

@@ -23,7 +23,7 @@ export class TestReader {
   readonly #hub: SyncHub;
   readonly #stream: SyncStream;
 
-  constructor(service: TestService, { id: userId, sessionId }: TestUser) {
+  constructor(service: TestService, { id: userId, sessionId }: Pick<TestUser, "id" | "sessionId">) {
     this.#hub = service.engine.hub as SyncHub;
     const send = (message: Uint8Array) => {
       this.credit -= message.length;
