@@ -1,3 +1,4 @@
+import { isIPv4 } from "node:net";
 import { parseArgs } from "node:util";
 import { StartProblem } from "./core/start-problem";
 
@@ -16,6 +17,11 @@ export type ServiceOptions = {
   registration: Registration;
   /** Further host names by which the service is reached, as a proxy in front of it has them. */
   names: string[];
+  /**
+   * Where pages find the sound and pictures of calls, as an IP address, when a proxy on this machine
+   * stands before the service; "" without one.
+   */
+  address: string;
   /** Whether linked web pages are fetched. */
   previews: boolean;
 };
@@ -47,6 +53,7 @@ const defaults = {
   cycle: "beta",
   registration: "open",
   names: "",
+  address: "",
   previews: "on",
 };
 
@@ -68,6 +75,9 @@ export function parseOptions(args: string[], defaultData: string): ServiceOption
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
     throw new StartProblem(`--port takes a number from 0 to 65535, not "${values.port}".`);
   }
+  if (values.address && !isIPv4(values.address)) {
+    throw new StartProblem(`--address takes an IPv4 address, not "${values.address}".`);
+  }
   return {
     host: values.host,
     port,
@@ -80,6 +90,7 @@ export function parseOptions(args: string[], defaultData: string): ServiceOption
       .toLowerCase()
       .split(/[\s,]+/)
       .filter(Boolean),
+    address: values.address,
     previews: choose("previews", values.previews) === "on",
   };
 }

@@ -213,6 +213,7 @@ export async function startTestService({
       cycle: "beta",
       registration: "open",
       names: [],
+      address: "",
       previews: false,
       ...options,
     },

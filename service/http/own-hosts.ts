@@ -10,10 +10,14 @@ import { originOf } from "./server";
 export function cameByOwnName(request: IncomingMessage, names: readonly string[]): boolean {
   const name = new URL(originOf(request)).hostname.replace(/^\[|\]$/g, "");
   if (name === "localhost" || names.includes(name)) return true;
-  return Object.values(networkInterfaces())
-    .flatMap((addresses) => addresses ?? [])
-    .some(({ address }) => address === name);
+  return isOwnAddress(name);
 }
+
+/** Whether this machine has the address itself, and not something before it. */
+export const isOwnAddress = (wanted: string): boolean =>
+  Object.values(networkInterfaces())
+    .flatMap((addresses) => addresses ?? [])
+    .some(({ address }) => address === wanted);
 
 /** The base of links in mails: the address by which the caller came, when it can be trusted. */
 export function safeOriginOf(request: IncomingMessage, names: readonly string[]): string {
