@@ -4,7 +4,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { bootClient } from "@/client/boot/boot-client";
 import { clientAtom } from "@/client/current-client";
-import { brings } from "@/composer/send/entry";
+import { brings } from "@/composer/send/brings";
 import { useValue } from "@/lib/store/hooks";
 import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
 import { TooltipProvider } from "@/ui/controls/Tooltip";

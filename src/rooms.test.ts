@@ -93,17 +93,48 @@ function* importsOf(file: string): Generator<string> {
   }
 }
 
+const files = ["src", "service"]
+  .flatMap((folder) =>
+    readdirSync(join(root, folder), { recursive: true, encoding: "utf8" }).map((name) =>
+      relative(root, join(root, folder, name)),
+    ),
+  )
+  .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file) && roomOf(file));
+
 test("rooms use only what stands before them", () => {
-  const files = ["src", "service"]
-    .flatMap((folder) =>
-      readdirSync(join(root, folder), { recursive: true, encoding: "utf8" }).map((name) =>
-        relative(root, join(root, folder, name)),
-      ),
-    )
-    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file) && roomOf(file));
   expect(files.length).toBeGreaterThan(10);
   const broken = files.flatMap((file) =>
     [...importsOf(file)].filter((used) => !mayUse(file, used)).map((used) => `${file} → ${used}`),
   );
   expect(broken).toEqual([]);
+});
+
+/** What a file must export for the app to find it; the second comes too late for anything that its type lacks. */
+const found = [
+  [/\/brings\.tsx?$/, "export const brings: Brings = "],
+  [/^src\/messages\/[^/]+\/chat-brings\.tsx?$/, "export const brings: ChatBrings = "],
+] as const;
+
+function isIgnored(file: string, code: string): boolean {
+  const says = found.find(([name]) => name.test(file))?.[1];
+  return says ? !code.includes(says) : /^export const brings\b|"@\/shell\/brings"/m.test(code);
+}
+
+test.each([
+  ["src/calls/room/brings.ts", "export const brings: Brings = {};", false],
+  ["src/calls/room/entry.ts", "export const brings: Brings = {};", true],
+  ["src/calls/room/brings.ts", "export const adds: Brings = {};", true],
+  ["src/calls/room/chat-brings.ts", "export const brings: ChatBrings = {};", true],
+  ["src/messages/kinds/chat-brings.ts", "export const brings: ChatBrings = {};", false],
+  ["src/messages/kinds/chat-brings.ts", "export const brings: Brings = {};", true],
+])("%s with %j is ignored: %s", (file, code, expected) => {
+  expect(isIgnored(file, code)).toBe(expected);
+});
+
+test("the app finds everything that a folder brings", () => {
+  const readers = ["src/shell/brings.ts", "src/app/rooms.ts", "src/messages/column/parts.tsx"];
+  const ignored = files.filter(
+    (file) => !readers.includes(file) && isIgnored(file, readFileSync(join(root, file), "utf8")),
+  );
+  expect(ignored).toEqual([]);
 });

@@ -2,7 +2,7 @@ import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { FormattedText } from "@proto/ulmera/v1/domain/timeline_pb";
 import { type FormEvent, useEffect, useState } from "react";
 import { ulmera } from "@/client/current-client";
-import { MessageComposer } from "@/composer/send/entry";
+import { MessageComposer } from "@/composer/send/MessageComposer";
 import { DEFAULT_CHAT_CAPABILITIES } from "@/derived/messages/capabilities";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { useTimelineRows } from "@/derived/messages/timeline-rows";

@@ -1,18 +1,12 @@
 import { type Brings, introduce } from "@/shell/brings";
 
-/** The entries of all folders of screens. Whoever adds one adds nothing here. */
-const entries = import.meta.glob<{ brings?: Brings }>(
-  [
-    "../{chats,calls,communities,settings}/**/entry.{ts,tsx}",
-    // The other folders of these two are parts of an open chat and load with it.
-    "../messages/{column,forward,panel}/entry.{ts,tsx}",
-    "../composer/send/entry.{ts,tsx}",
-    "../identity/screens/*/entry.{ts,tsx}",
-  ],
-  { eager: true },
-);
+/** What all folders of screens bring. Whoever adds one adds nothing here. */
+const found = import.meta.glob<Brings>(["../**/brings.{ts,tsx}", "!../shell/brings.ts"], {
+  eager: true,
+  import: "brings",
+});
 
-const all = Object.values(entries).flatMap(({ brings }) => brings ?? []);
+const all = Object.values(found);
 for (const brings of all) introduce(brings);
 
 export const roomWork = all.flatMap(({ work = [] }) => work);

@@ -13,7 +13,7 @@ import { uiSounds, uiSoundVolume } from "@/shell/ui-sounds";
 import { resolvedTheme, themeChoice } from "@/ui/theme/theme";
 import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
 import { AppSettingsDialog } from "./AppSettingsDialog";
-import { brings } from "./appearance/entry";
+import { brings } from "./appearance/brings";
 import { ThemePicker } from "./appearance/ThemePicker";
 import { UiSoundVolumeSetting } from "./appearance/UiSoundVolumeSetting";
 

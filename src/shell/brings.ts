@@ -8,8 +8,8 @@ import { type AddressDialog, registerAddressDialog } from "./routes/address-dial
 import { addSettingsPage, type SettingsPage } from "./settings-pages";
 
 /**
- * What a folder of screens adds to the app. Its `entry` exports it under the name `brings`, and the
- * app finds it there: no list names it.
+ * What a folder of screens adds to the app. A file `brings` exports it under that name, and the app
+ * finds it: no list names it.
  */
 export type Brings = {
   /** Stand once beside the columns of a signed-in user, above them where they open. */
@@ -27,6 +27,12 @@ export type Brings = {
   /** Fills slots and takes requests: `() => hubSlot.fill(Hub)`, `() => openForward.take(ask)`. */
   readonly offers?: readonly (() => Unsubscribe)[];
 };
+
+/**
+ * What a folder of `messages` adds with the first open chat, too late for anything else: exported as
+ * `brings` by a file `chat-brings`.
+ */
+export type ChatBrings = Pick<Brings, "mounts" | "offers">;
 
 /** Makes known what a folder brings, before the app is drawn. */
 export function introduce(brings: Brings): void {

@@ -1,13 +1,1 @@
-import type { Brings } from "@/shell/brings";
-import { installAppBannerSlot, notificationPermissionBannerSlot } from "@/shell/slots/chat-list";
-import { InstallAppBanner } from "./InstallAppBanner";
-import { NotificationPermissionBanner } from "./NotificationPermissionBanner";
-
-export { NotificationPermissionBanner };
-
-export const brings: Brings = {
-  offers: [
-    () => notificationPermissionBannerSlot.fill(NotificationPermissionBanner),
-    () => installAppBannerSlot.fill(InstallAppBanner),
-  ],
-};
+export { NotificationPermissionBanner } from "./NotificationPermissionBanner";

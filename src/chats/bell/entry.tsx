@@ -1,10 +1,5 @@
 import { Suspense } from "react";
-import type { Brings } from "@/shell/brings";
 import { lazyDialog, lazyPart } from "@/shell/lazy-part";
-import { lazyWork } from "@/shell/lazy-work";
-import { notificationsPanelOpen, setNotificationsPanelOpen } from "@/shell/notifications/panel";
-import { showUnreadTitle } from "@/shell/notifications/unread-title";
-import { startNotificationSeenWatcher } from "./seen-watcher";
 
 export { NotificationBell } from "./NotificationBell";
 
@@ -31,20 +26,3 @@ export const NotificationsDialog = (props: DialogProps) => (
     <PanelPage {...props} />
   </Suspense>
 );
-
-export const brings: Brings = {
-  work: [
-    startNotificationSeenWatcher,
-    showUnreadTitle,
-    lazyWork(async () => (await import("./delivery")).deliverNotifications),
-  ],
-  dialogs: [
-    {
-      key: "notifications",
-      state: notificationsPanelOpen,
-      read: () => (notificationsPanelOpen.get() ? "" : null),
-      apply: () => setNotificationsPanelOpen(true),
-      close: () => setNotificationsPanelOpen(false),
-    },
-  ],
-};

@@ -1,23 +1,5 @@
-import { Suspense } from "react";
-import { useValue } from "@/lib/store/hooks";
-import type { Brings } from "@/shell/brings";
-import { lazyDialog, lazyPart } from "@/shell/lazy-part";
-import { clearJoinSecret, pendingJoinSecretStore } from "@/shell/links/join-secret";
+import { lazyPart } from "@/shell/lazy-part";
 
 export const JoinByLinkScreen = lazyPart(
   async () => (await import("./JoinByLinkScreen")).JoinByLinkScreen,
 );
-
-const JoinLinkDialog = lazyDialog(async () => (await import("./JoinLinkDialog")).JoinLinkDialog);
-
-/** Shows the invitation that a link in a message or in the address leads to. */
-function InvitationMount() {
-  const secret = useValue(pendingJoinSecretStore);
-  return (
-    <Suspense>
-      <JoinLinkDialog secret={secret} open={secret !== null} onOpenChange={clearJoinSecret} />
-    </Suspense>
-  );
-}
-
-export const brings: Brings = { mounts: [InvitationMount] };

@@ -1,9 +1,5 @@
 import { Suspense } from "react";
-import { useValue } from "@/lib/store/hooks";
-import { ValueStore } from "@/lib/store/value-store";
-import type { Brings } from "@/shell/brings";
-import { lazyDialog, lazyPart } from "@/shell/lazy-part";
-import { createTopic } from "@/shell/requests/chats";
+import { lazyPart } from "@/shell/lazy-part";
 
 const LoadedList = lazyPart(async () => (await import("./ForumTopicList")).ForumTopicList);
 
@@ -12,24 +8,3 @@ export const ForumTopicList = ({ forumId }: { forumId: string }) => (
     <LoadedList forumId={forumId} />
   </Suspense>
 );
-
-const CreateTopicDialog = lazyDialog(
-  async () => (await import("./CreateTopicDialog")).CreateTopicDialog,
-);
-
-const newTopic = new ValueStore({ isOpen: false, forumId: "" });
-
-function NewTopicMount() {
-  const { isOpen, forumId } = useValue(newTopic);
-  const setOpen = (open: boolean) => newTopic.set({ forumId, isOpen: open });
-  return (
-    <Suspense>
-      <CreateTopicDialog open={isOpen} forumId={forumId} onOpenChange={setOpen} />
-    </Suspense>
-  );
-}
-
-export const brings: Brings = {
-  mounts: [NewTopicMount],
-  offers: [() => createTopic.take(({ forumId }) => newTopic.set({ isOpen: true, forumId }))],
-};

@@ -1,13 +1,2 @@
-import type { Brings } from "@/shell/brings";
-import { chatColumnSlot } from "@/shell/slots/chat-column";
-import { ChatColumn, loadColumn, prepareColumn } from "./loaded-parts";
-import { startSelectedChatWatcher } from "./opening";
-import { startPinnedWatcher } from "./pins";
-
+export { loadColumn } from "./loaded-parts";
 export { MiddleColumn } from "./MiddleColumn";
-export { loadColumn };
-
-export const brings: Brings = {
-  offers: [() => chatColumnSlot.fill(ChatColumn)],
-  work: [startSelectedChatWatcher, startPinnedWatcher, prepareColumn],
-};

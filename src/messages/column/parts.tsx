@@ -1,16 +1,16 @@
-import { type Brings, introduce } from "@/shell/brings";
+import { type ChatBrings, introduce } from "@/shell/brings";
 import { SelectionAccentFilter } from "../bubble/entry";
 
 /**
- * The folders that draw what messages hold, and what people do with it. They load with the first
- * chat, not with the app, so they bring no work. Whoever adds one adds nothing here.
+ * What the folders that draw messages bring, and those of what people do with them. They load with
+ * the first chat, not with the app. Whoever adds one adds nothing here.
  */
-const entries = import.meta.glob<{ brings?: Brings }>(
-  ["../*/entry.{ts,tsx}", "!../{bubble,column,forward,list,panel}/entry.{ts,tsx}"],
-  { eager: true },
-);
+const found = import.meta.glob<ChatBrings>("../*/chat-brings.{ts,tsx}", {
+  eager: true,
+  import: "brings",
+});
 
-const all = Object.values(entries).flatMap(({ brings }) => brings ?? []);
+const all = Object.values(found);
 for (const brings of all) introduce(brings);
 const mounts = [SelectionAccentFilter, ...all.flatMap(({ mounts = [] }) => mounts)];
 

@@ -4,7 +4,7 @@ import { uuidToString } from "@/schema/ids";
 import { introduce } from "@/shell/brings";
 import { clearRightPanel, openInfoPanel, openThreadPanel } from "@/shell/navigation/right-panel";
 import { idOf, makeChat, TestClient } from "@/shell/testing/test-client";
-import { brings } from "./entry";
+import { brings } from "./brings";
 import { watchSidePanel } from "./side-panel";
 
 let client: TestClient;

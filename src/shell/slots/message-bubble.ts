@@ -54,9 +54,9 @@ const place = <Extra extends object = object>() => new SlotPlace<MessageContentP
 
 /**
  * What a message can hold beside its words, by kind, and who draws it. Whoever builds a kind fills
- * its place from an entry of their own and touches no bubble:
+ * its place from a `chat-brings` of their own and touches no bubble:
  *
- *     export const brings: Brings = { offers: [() => messageContent.poll.fill(PollBubble)] };
+ *     export const brings: ChatBrings = { offers: [() => messageContent.poll.fill(PollBubble)] };
  *
  * While a place is empty the message says in one line what it holds, and a link stays a link. The
  * bubble gives room at the sides, and its own corners to pictures that reach its edge.

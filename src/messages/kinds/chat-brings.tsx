@@ -1,4 +1,4 @@
-import type { Brings } from "@/shell/brings";
+import type { ChatBrings } from "@/shell/brings";
 import { type MessageContentProps, messageContent } from "@/shell/slots/message-bubble";
 import { BotComponents } from "@/widgets/bot-controls/BotComponents";
 import { AudioBubble } from "./AudioBubble";
@@ -11,7 +11,7 @@ const BotControls = ({ row, target }: MessageContentProps) => (
   <BotComponents message={row.message} timelineId={target.timelineId} />
 );
 
-export const brings: Brings = {
+export const brings: ChatBrings = {
   offers: [
     () => messageContent.audio.fill(AudioBubble),
     () => messageContent.botControls.fill(BotControls),

@@ -6,7 +6,7 @@ import { saveLeftTexts } from "./left-texts";
 
 const load = async () => (await import("./MessageComposer")).MessageComposer;
 
-export const MessageComposer = lazyPart(load);
+const MessageComposer = lazyPart(load);
 
 export const brings: Brings = {
   offers: [() => composerSlot.fill(MessageComposer)],

@@ -1,0 +1,22 @@
+import type { Brings } from "@/shell/brings";
+import { lazyWork } from "@/shell/lazy-work";
+import { notificationsPanelOpen, setNotificationsPanelOpen } from "@/shell/notifications/panel";
+import { showUnreadTitle } from "@/shell/notifications/unread-title";
+import { startNotificationSeenWatcher } from "./seen-watcher";
+
+export const brings: Brings = {
+  work: [
+    startNotificationSeenWatcher,
+    showUnreadTitle,
+    lazyWork(async () => (await import("./delivery")).deliverNotifications),
+  ],
+  dialogs: [
+    {
+      key: "notifications",
+      state: notificationsPanelOpen,
+      read: () => (notificationsPanelOpen.get() ? "" : null),
+      apply: () => setNotificationsPanelOpen(true),
+      close: () => setNotificationsPanelOpen(false),
+    },
+  ],
+};

@@ -1,0 +1,27 @@
+import { Suspense } from "react";
+import { useValue } from "@/lib/store/hooks";
+import { ValueStore } from "@/lib/store/value-store";
+import type { Brings } from "@/shell/brings";
+import { lazyPart } from "@/shell/lazy-part";
+import { createFolder } from "@/shell/requests/chats";
+import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
+
+const NewFolderDialog = lazyPart(async () => (await import("./NewFolderDialog")).NewFolderDialog);
+
+const newFolder = new ValueStore<{ isOpen: boolean; chatId?: string }>({ isOpen: false });
+
+function NewFolderMount() {
+  const { isOpen, chatId } = useValue(newFolder);
+  if (!useOpenedOnce(isOpen)) return null;
+  const setOpen = (open: boolean) => newFolder.set({ ...newFolder.get(), isOpen: open });
+  return (
+    <Suspense>
+      <NewFolderDialog open={isOpen} onOpenChange={setOpen} initialChatId={chatId} />
+    </Suspense>
+  );
+}
+
+export const brings: Brings = {
+  mounts: [NewFolderMount],
+  offers: [() => createFolder.take(({ chatId }) => newFolder.set({ isOpen: true, chatId }))],
+};

@@ -1,0 +1,27 @@
+import { Suspense } from "react";
+import { useValue } from "@/lib/store/hooks";
+import { ValueStore } from "@/lib/store/value-store";
+import type { Brings } from "@/shell/brings";
+import { lazyDialog } from "@/shell/lazy-part";
+import { createTopic } from "@/shell/requests/chats";
+
+const CreateTopicDialog = lazyDialog(
+  async () => (await import("./CreateTopicDialog")).CreateTopicDialog,
+);
+
+const newTopic = new ValueStore({ isOpen: false, forumId: "" });
+
+function NewTopicMount() {
+  const { isOpen, forumId } = useValue(newTopic);
+  const setOpen = (open: boolean) => newTopic.set({ forumId, isOpen: open });
+  return (
+    <Suspense>
+      <CreateTopicDialog open={isOpen} forumId={forumId} onOpenChange={setOpen} />
+    </Suspense>
+  );
+}
+
+export const brings: Brings = {
+  mounts: [NewTopicMount],
+  offers: [() => createTopic.take(({ forumId }) => newTopic.set({ isOpen: true, forumId }))],
+};

@@ -1,0 +1,66 @@
+import { Suspense } from "react";
+import { clientAtom, emptyTableAtom } from "@/client/current-client";
+import { useRow, useValue } from "@/lib/store/hooks";
+import type { Brings } from "@/shell/brings";
+import { lazyDialog, lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
+import { titleBarNewsSlot } from "@/shell/slots/title-bar";
+import { loadNewsList } from "./entry";
+import {
+  closeNewsFeed,
+  closeNewsPost,
+  newsFeedOpen,
+  openNewsFeed,
+  openNewsPost,
+  openNewsPostId,
+  readOpenedNews,
+} from "./open-news";
+
+const loadFeed = () => import("./NewsFeedDialog");
+const loadPost = () => import("./NewsPostDialog");
+const FeedDialog = lazyDialog(async () => (await loadFeed()).NewsFeedDialog);
+const PostDialog = lazyDialog(async () => (await loadPost()).NewsPostDialog);
+const TitleBarNews = lazyPart(async () => (await loadNewsList()).TitleBarNews);
+
+function NewsMount() {
+  const client = useValue(clientAtom);
+  const post = useRow(client?.stores.news ?? emptyTableAtom, useValue(openNewsPostId));
+  const isFeedOpen = useValue(newsFeedOpen) && client !== null;
+  // A post opens over the list that it was chosen from.
+  return (
+    <>
+      <Suspense>
+        <FeedDialog open={isFeedOpen} onOpenChange={(open) => !open && closeNewsFeed()} />
+      </Suspense>
+      <Suspense>
+        <PostDialog
+          post={post}
+          open={post !== undefined}
+          onOpenChange={(open) => !open && closeNewsPost()}
+        />
+      </Suspense>
+    </>
+  );
+}
+
+export const brings: Brings = {
+  aboveRoutes: [NewsMount],
+  work: [readOpenedNews, loadAhead(loadFeed), loadAhead(loadPost)],
+  dialogs: [
+    {
+      key: "news",
+      state: openNewsPostId,
+      read: () => openNewsPostId.get(),
+      apply: (postId) => (postId ? openNewsPost(postId) : closeNewsPost()),
+      close: closeNewsPost,
+    },
+    {
+      key: "newsList",
+      state: newsFeedOpen,
+      read: () => (newsFeedOpen.get() ? "" : null),
+      apply: openNewsFeed,
+      close: closeNewsFeed,
+    },
+  ],
+  offers: [() => titleBarNewsSlot.fill(TitleBarNews)],
+};

@@ -1,0 +1,10 @@
+import type { Brings } from "@/shell/brings";
+import { chatColumnSlot } from "@/shell/slots/chat-column";
+import { ChatColumn, prepareColumn } from "./loaded-parts";
+import { startSelectedChatWatcher } from "./opening";
+import { startPinnedWatcher } from "./pins";
+
+export const brings: Brings = {
+  offers: [() => chatColumnSlot.fill(ChatColumn)],
+  work: [startSelectedChatWatcher, startPinnedWatcher, prepareColumn],
+};
