@@ -6,3 +6,10 @@ export function albumOf(rows: readonly MessageRow[], row: MessageRow): readonly 
   const album = groupedId ? rows.filter((other) => other.groupedId === groupedId) : [];
   return album.length > 0 ? album : [row];
 }
+
+/**
+ * The message of an album that bears its words. It is the first one, unless that was refused and came
+ * after the others.
+ */
+export const wordsRowOf = (row: MessageRow, album: readonly MessageRow[] | undefined): MessageRow =>
+  album?.find(({ message }) => message.text?.text) ?? row;

@@ -1,3 +1,4 @@
+import { wordsRowOf } from "@/derived/messages/album";
 import { isEditable } from "@/derived/messages/editable";
 import type { MessageBubbleProps } from "@/shell/slots/message-bubble";
 import type { ContextTarget } from "./context-target";
@@ -27,7 +28,7 @@ export type MenuEntry =
 export type MenuFacts = {
   readonly bubble: Pick<
     MessageBubbleProps,
-    "row" | "caps" | "isSelectionMode" | "threadMode" | "pinnedMode" | "scheduledMode"
+    "row" | "album" | "caps" | "isSelectionMode" | "threadMode" | "pinnedMode" | "scheduledMode"
   >;
   readonly target: ContextTarget;
   /** Several people write or read here. */
@@ -62,9 +63,10 @@ function wholeMenu({ bubble, target, isGroupLike, hasFile, offers }: MenuFacts) 
   const isSent = row.msgId > 0n;
   const canReply = caps.canSend && isSent;
   const isMain = !threadMode;
+  const words = wordsRowOf(row, bubble.album);
   return {
     reply: canReply,
-    quoteReply: canReply && selection !== "",
+    quoteReply: canReply && words.msgId > 0n && selection !== "",
     copySelected: selection !== "",
     searchSelected: selection !== "" && offers.canSearch,
     toggleTodo: todoItem !== null,
@@ -73,7 +75,7 @@ function wholeMenu({ bubble, target, isGroupLike, hasFile, offers }: MenuFacts) 
     retractVote: pollOption?.isChosen === true,
     copyEntity: target.entity !== "" && selection === "",
     // It is changed where new ones are written.
-    edit: caps.canSend && isEditable(row),
+    edit: caps.canSend && isEditable(words),
     copyText: true,
     download: hasFile && (mediaId !== null || !target.isMediaBubble),
     togglePin: isMain && caps.canPin && isSent,

@@ -2,6 +2,8 @@ import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import { ulmera } from "@/client/current-client";
 import { saveMediaFile } from "@/client/files/save-media-file";
 import { revealInFolder, savedPaths } from "@/client/files/saved-paths";
+import { wordsRowOf } from "@/derived/messages/album";
+import type { MessageRow } from "@/derived/messages/message-row";
 import { uuidToString } from "@/schema/ids";
 import { setSearchQuery } from "@/shell/navigation/navigation-state";
 import { openThreadPanel } from "@/shell/navigation/right-panel";
@@ -27,7 +29,7 @@ export function fileOfMenu(
 }
 
 /** The message's own words, or what it is when it has none. */
-function textOf({ row: { message } }: MessageBubbleProps): string {
+function textOf({ message }: MessageRow): string {
   return message.text?.text || lastMessagePreview(message, { files: ulmera().stores.files });
 }
 
@@ -48,13 +50,14 @@ export function runEntry(
   const { row, album = [row] } = bubble;
   const { chatId, timelineId, threadRootMsgId } = bubble.target;
   const { timeline } = ulmera();
+  const words = wordsRowOf(row, bubble.album);
   const { selection, todoItem, pollOption } = target;
   const copy = (text: string | undefined) => void copyText(text ?? "");
   const actions: Record<MenuEntry, () => void> = {
     reply: () => bubble.onReply(row),
     quoteReply() {
-      setReplyQuote({ timelineId, threadRootMsgId, msgId: row.msgId, text: selection });
-      bubble.onReply(row);
+      setReplyQuote({ timelineId, threadRootMsgId, msgId: words.msgId, text: selection });
+      bubble.onReply(words);
     },
     copySelected: () => copy(selection),
     searchSelected() {
@@ -70,9 +73,9 @@ export function runEntry(
     copyOption: () => copy(pollOption?.text),
     retractVote: () => quietly(timeline.votePoll(timelineId, row.msgId, [])),
     copyEntity: () => copy(target.entity),
-    edit: () => bubble.onEdit(row),
+    edit: () => bubble.onEdit(words),
     copyText: () =>
-      copy(target.selectionAnywhere.trim() ? target.selectionAnywhere : textOf(bubble)),
+      copy(target.selectionAnywhere.trim() ? target.selectionAnywhere : textOf(words)),
     download: () => saveOrShow(fileOfMenu(bubble, target)),
     togglePin: () => bubble.onTogglePin(row),
     forward() {

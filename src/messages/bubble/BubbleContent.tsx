@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import { ulmera } from "@/client/current-client";
 import { roleColor } from "@/derived/chats/roles";
+import { wordsRowOf } from "@/derived/messages/album";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
@@ -23,6 +24,7 @@ type Props = { bubble: MessageBubbleProps; facts: BubbleFacts };
 export function BubbleContent({ bubble, facts }: Props) {
   const { row, album, target, threadMode } = bubble;
   const { isOut, hasText, webPage, joinLink, isMediaOnly, hasReactions } = facts;
+  const words = wordsRowOf(row, album);
   const content = { row, album, target, isOut, hasText };
   const hasLinkCard = useValue(messageContent.joinLink.filling) !== null && joinLink !== null;
   const isCardAlone = facts.isLinkOnly && hasLinkCard;
@@ -36,18 +38,24 @@ export function BubbleContent({ bubble, facts }: Props) {
     <>
       <Attachments {...content} facts={facts} chatId={target.chatId} />
       {showsText && (
-        <Words row={row} chatId={target.chatId}>
+        <Words row={words} chatId={target.chatId}>
           {!hasCard && !hasReactionsRow && meta()}
         </Words>
       )}
       {hasLinkCard && joinLink && (
         <div className="bubble-block">
-          <Slot of={messageContent.joinLink} {...content} link={joinLink} isAlone={isCardAlone} />
+          <Slot
+            of={messageContent.joinLink}
+            {...content}
+            row={words}
+            link={joinLink}
+            isAlone={isCardAlone}
+          />
         </div>
       )}
       {webPage && (
         <div className="bubble-block">
-          <Slot of={messageContent.webPage} {...content} page={webPage} />
+          <Slot of={messageContent.webPage} {...content} row={words} page={webPage} />
         </div>
       )}
       {(!showsText || hasCard) &&

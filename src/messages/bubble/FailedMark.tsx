@@ -2,8 +2,8 @@ import { CircleAlert, RefreshCw, Trash2 } from "lucide-react";
 import { type ComponentProps, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { failedReasonOf } from "@/client/errors/failed-reason";
-import type { MessageRow } from "@/derived/messages/message-row";
 import { useTranslate } from "@/i18n/i18n";
+import type { MessageBubbleProps } from "@/shell/slots/message-bubble";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { focusRing } from "@/ui/controls/styles";
@@ -13,15 +13,19 @@ import {
   ResponsivePopoverTrigger,
 } from "@/ui/menus/ResponsivePopover";
 
-type Props = { row: MessageRow; onDelete: (row: MessageRow) => void };
+type Props = Pick<MessageBubbleProps, "row" | "album" | "onDelete">;
 
-/** The message was refused: says why, and offers to send it again or to give it up. */
-export function FailedMark({ row, onDelete }: Props) {
+/** A message, or some of an album, was refused: says why, and offers to send it again or to give it up. */
+export function FailedMark({ row, album = [row], onDelete }: Props) {
   const translate = useTranslate();
   const [isOpen, setOpen] = useState(false);
-  const { pendingRandomId, sendError } = row;
-  if (!pendingRandomId) return <CircleAlert className="text-destructive-text" />;
-  const reason = failedReasonOf(sendError);
+  const refused = album.filter(({ sendState }) => sendState === "failed");
+  const reason = failedReasonOf(refused[0]?.sendError);
+  const sendAgain = () => {
+    for (const { pendingRandomId } of refused) {
+      if (pendingRandomId) ulmera().stores.retryPending(pendingRandomId);
+    }
+  };
   const choose = (act: () => void) => () => {
     setOpen(false);
     act();
@@ -52,7 +56,7 @@ export function FailedMark({ row, onDelete }: Props) {
             {translate(reason.key, reason.values)}
           </p>
         )}
-        <Choice onClick={choose(() => ulmera().stores.retryPending(pendingRandomId))}>
+        <Choice onClick={choose(sendAgain)}>
           <RefreshCw />
           {translate("ulmera.middle.bubble.failedResend")}
         </Choice>

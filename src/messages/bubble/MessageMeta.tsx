@@ -1,13 +1,13 @@
-import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import { Check, CheckCheck, Clock, Eye, Pencil, Pin } from "lucide-react";
 import { ulmera } from "@/client/current-client";
+import { wordsRowOf } from "@/derived/messages/album";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { useDerived } from "@/lib/store/hooks";
 import type { MessageBubbleProps } from "@/shell/slots/message-bubble";
 import { FailedMark } from "./FailedMark";
 import { formatViewCount } from "./view-count";
 
-type Props = Pick<MessageBubbleProps, "row" | "target" | "scheduledMode" | "onDelete"> & {
+type Props = Pick<MessageBubbleProps, "row" | "album" | "target" | "scheduledMode" | "onDelete"> & {
   /** The clock time, in the user's language. */
   time: string;
   /** In a channel: how many saw it instead of whether somebody did. */
@@ -17,8 +17,10 @@ type Props = Pick<MessageBubbleProps, "row" | "target" | "scheduledMode" | "onDe
 };
 
 /** When a message was sent, and what became of it. */
-export function MessageMeta({ row, time, isBroadcast, overlay, ...props }: Props) {
-  const { editedAtMs, viewsCount = 0, isPinned }: Message = row.message;
+export function MessageMeta({ time, isBroadcast, overlay, ...props }: Props) {
+  const { row, album } = props;
+  const { viewsCount = 0, isPinned } = row.message;
+  const { editedAtMs } = wordsRowOf(row, album).message;
   return (
     // In its own order also beside words that run from right to left.
     <span dir="ltr" className="message-meta" data-overlay={overlay || undefined}>
@@ -31,12 +33,15 @@ export function MessageMeta({ row, time, isBroadcast, overlay, ...props }: Props
       )}
       {isPinned && <Pin aria-hidden="true" />}
       <time>{time}</time>
-      {row.isOwn && !isBroadcast && <DeliveryMark row={row} {...props} />}
+      {row.isOwn && !isBroadcast && <DeliveryMark {...props} />}
     </span>
   );
 }
 
-export type ReadStatus = "pending" | "failed" | "sent" | "read";
+/** The worst first. */
+const readStatuses = ["failed", "pending", "sent", "read"] as const;
+
+export type ReadStatus = (typeof readStatuses)[number];
 
 /** `othersRead`: how far anybody else has read. */
 export function readStatusOf(
@@ -49,19 +54,24 @@ export function readStatusOf(
   return msgId > 0n && msgId <= othersRead ? "read" : "sent";
 }
 
-type MarkProps = Pick<Props, "row" | "target" | "scheduledMode" | "onDelete">;
+/** An album is no further than the last of its messages. */
+export const worstStatus = (statuses: readonly ReadStatus[]): ReadStatus =>
+  readStatuses.find((status) => statuses.includes(status)) ?? "sent";
+
+type MarkProps = Pick<Props, "row" | "album" | "target" | "scheduledMode" | "onDelete">;
 
 /** What became of an own message. On its own, so that a read receipt draws nothing but marks. */
-function DeliveryMark({ row, target, scheduledMode, onDelete }: MarkProps) {
+function DeliveryMark({ row, album, target, scheduledMode, onDelete }: MarkProps) {
   const { stores } = ulmera();
   const isScheduled = scheduledMode !== undefined;
-  const status = useDerived(
-    () => readStatusOf(row, isScheduled, stores.othersRead.get(target.timelineId) ?? 0n),
-    [row, isScheduled, target.timelineId, stores],
-  );
+  const status = useDerived(() => {
+    const othersRead = stores.othersRead.get(target.timelineId) ?? 0n;
+    const statusOf = (part: MessageRow) => readStatusOf(part, isScheduled, othersRead);
+    return worstStatus((album ?? [row]).map(statusOf));
+  }, [row, album, isScheduled, target.timelineId, stores]);
   switch (status) {
     case "failed":
-      return <FailedMark row={row} onDelete={onDelete} />;
+      return <FailedMark row={row} album={album} onDelete={onDelete} />;
     case "pending":
       return <Clock data-status={status} aria-hidden="true" />;
     case "read":

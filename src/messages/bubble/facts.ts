@@ -4,6 +4,7 @@ import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { ulmera } from "@/client/current-client";
 import { roleColor } from "@/derived/chats/roles";
+import { wordsRowOf } from "@/derived/messages/album";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { senderRoles } from "@/derived/messages/sender-roles";
 import { isSameRecord } from "@/lib/same";
@@ -89,14 +90,15 @@ function factsOf({ row, album, target, isFirstInGroup }: Options): BubbleFacts {
     isGroupLike && !isChannel && senderId !== null
       ? senderRoles(client)(target.chatId).get().get(senderId)
       : undefined;
-  const text = textFacts(message);
+  const words = wordsRowOf(row, album).message;
+  const text = textFacts(words);
   const isQuoting = !!message.reply || !!message.forward;
   const hasFiles = holdsFiles(row) || album !== undefined;
   // Until somebody draws them they are words.
   const isDrawn = hasFiles && messageContent.files.filling.get() !== null;
   const media = isDrawn ? mediaOf({ row, album }) : noMedia;
   const isMediaOnly = media.isPure && !text.hasText;
-  const webPageId = message.webPageId && uuidToString(message.webPageId);
+  const webPageId = words.webPageId && uuidToString(words.webPageId);
   const webPage = webPageId ? client.stores.webPages.get(webPageId) : undefined;
   const isWebPageDrawn =
     webPage && !text.joinLink && hasContent(webPage) && messageContent.webPage.filling.get();

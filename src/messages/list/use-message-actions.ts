@@ -36,13 +36,15 @@ export function useMessageActions(timelineId: string, threadRootMsgId?: bigint) 
     return {
       /** An album goes whole. Whether it is gone. */
       remove: async (row: MessageRow): Promise<boolean> => {
-        const rows = albumOf(timelineRows(ulmera(), timelineId, threadRootMsgId).get(), row);
+        const album = () => albumOf(timelineRows(ulmera(), timelineId, threadRootMsgId).get(), row);
+        const isSent = album().some(({ msgId }) => msgId > 0n);
+        if (isSent && !(await isSureToDelete(album().length))) return false;
+        // More of it may have been sent meanwhile.
+        const rows = album();
         const unsent = rows.flatMap(({ pendingRandomId }) => pendingRandomId ?? []);
         for (const randomId of unsent) stores.discardPending(randomId);
         const msgIds = rows.map(({ msgId }) => msgId).filter((msgId) => msgId > 0n);
-        if (msgIds.length === 0) return true;
-        const isSure = await isSureToDelete(msgIds.length);
-        return isSure && timeline.delete(timelineId, msgIds).then(gone, () => false);
+        return msgIds.length === 0 || timeline.delete(timelineId, msgIds).then(gone, () => false);
       },
       /** Whether they are gone. */
       removeAll: async (msgIds: readonly bigint[]): Promise<boolean> => {

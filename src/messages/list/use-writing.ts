@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react";
 import { ulmera } from "@/client/current-client";
+import { albumOf, wordsRowOf } from "@/derived/messages/album";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
 import { isEditable } from "@/derived/messages/editable";
 import type { MessageRow } from "@/derived/messages/message-row";
@@ -47,9 +48,8 @@ export function useWriting({ target, jumpTo, remove }: Options) {
           remove(row);
         },
         onEditLast: () => {
-          const last = timelineRows(ulmera(), timelineId, threadRootMsgId)
-            .get()
-            .findLast(isEditable);
+          const rows = timelineRows(ulmera(), timelineId, threadRootMsgId).get();
+          const last = rows.map((row) => wordsRowOf(row, albumOf(rows, row))).findLast(isEditable);
           if (!last) return false;
           edit(last);
           jumpTo?.(last.msgId);
