@@ -3,24 +3,17 @@ import { Check, Copy } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { IconButton } from "@/ui/controls/IconButton";
-import { copyText } from "@/ui/copy-text";
+import { useCopied } from "@/ui/use-copied";
 import { highlightedCode, knownHighlight } from "./highlight";
-
-const copiedMs = 1500;
 
 /** Code in a frame of its own, with its language and a button that copies it. */
 export function CodeBlock({ text, language }: { text: string; language: string }) {
   const translate = useTranslate();
-  const [isCopied, setCopied] = useState(false);
+  const { isCopied, copy } = useCopied();
   const markup = useHighlight(text, language);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setCopied(false), copiedMs);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
-  const copy = async (event: MouseEvent) => {
+  const copyCode = (event: MouseEvent) => {
     event.stopPropagation();
-    if (await copyText(text)) setCopied(true);
+    void copy(text);
   };
   return (
     <span className="my-1 block overflow-hidden rounded-md bg-foreground/6">
@@ -31,7 +24,7 @@ export function CodeBlock({ text, language }: { text: string; language: string }
           shape="lg"
           icon={isCopied ? <Check /> : <Copy />}
           aria-label={translate("ulmera.middle.bubble.context.copyText")}
-          onClick={(event) => void copy(event)}
+          onClick={copyCode}
           className="ml-auto"
         />
       </span>

@@ -1,5 +1,4 @@
 import { Check, Copy, ExternalLink, Link } from "lucide-react";
-import { useEffect, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
@@ -8,13 +7,11 @@ import { lastMessagePreview } from "@/text/previews";
 import { IconButton } from "@/ui/controls/IconButton";
 import { IconTile } from "@/ui/controls/IconTile";
 import { focusRing } from "@/ui/controls/styles";
-import { copyText } from "@/ui/copy-text";
+import { useCopied } from "@/ui/use-copied";
 import { handleMessageLinkClick, safeHref } from "@/widgets/message-text/links";
 import { PanelRowText, panelRowStyles } from "../PanelRowButton";
 import type { SharedRowProps } from "./row-props";
 import { linkIn } from "./shared-items";
-
-const copiedMs = 1500;
 
 /** A link: leads to its message, with buttons that open and copy it. */
 export function SharedLinkRow({ item: { message }, origin, onJump }: SharedRowProps) {
@@ -46,15 +43,9 @@ const shownLink = (link: string | null) => link?.replace(/^https?:\/\/(?:www\.)?
 
 function LinkButtons({ address }: { address: string }) {
   const translate = useTranslate();
-  const [isCopied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setCopied(false), copiedMs);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
-  const copy = async () => {
-    if (await copyText(address)) setCopied(true);
-    else pageLog("web", "error", "[RightInfo] copy link failed");
+  const { isCopied, copy } = useCopied();
+  const copyAddress = async () => {
+    if (!(await copy(address))) pageLog("web", "error", "[RightInfo] copy link failed");
   };
   return (
     <span className="flex shrink-0">
@@ -73,7 +64,7 @@ function LinkButtons({ address }: { address: string }) {
         size="sm"
         icon={isCopied ? <Check className="text-success-text" /> : <Copy />}
         title={translate("ulmera.right.info.copyLink")}
-        onClick={() => void copy()}
+        onClick={() => void copyAddress()}
       />
     </span>
   );

@@ -1,0 +1,2 @@
+export { CallRoomSettings } from "./CallRoomSettings";
+export { ShareCallPopover } from "./ShareCallPopover";

@@ -1,3 +1,0 @@
-export { cancelJoin } from "./joining";
-export { leaveCall } from "./leaving";
-export { OutgoingCallScreen } from "./OutgoingCallScreen";
