@@ -4,14 +4,13 @@ import { MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { type User, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { ResolveHandleResponseSchema } from "@proto/ulmera/v1/rpc/user_pb";
 import { type Mock, vi } from "vitest";
-import { type ClientStores, clientAtom, type UlmeraClient } from "@/client/current-client";
+import { clientAtom, type UlmeraClient } from "@/client/current-client";
 import { PendingMessages } from "@/client/queue/pending-messages";
 import { emptyWindow } from "@/client/world/timeline-window";
 import { World } from "@/client/world/world";
 import type { CallSession } from "@/derived/calls/call-session";
-import { ValueStore } from "@/lib/store/value-store";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
-import { DialPhase, SyncPhase } from "@/wire/phases";
+import { stillStores } from "./still-stores";
 
 type ZoneName =
   | "activity"
@@ -77,22 +76,7 @@ export class TestClient implements Zones {
   /** This tab is the first, unless a test says otherwise. */
   readonly claimWord = vi.fn(async (_about: string) => true);
   readonly onSuperseded = vi.fn((_listener: (build: number) => void) => () => {});
-  readonly stores = {
-    ...this.world.tables,
-    selfId: this.world.selfId,
-    connection: this.world.connection,
-    isRestored: this.world.isRestored,
-    settings: this.world.settings,
-    notificationState: this.world.notificationState,
-    newsUnread: this.world.newsUnread,
-    syncPhase: new ValueStore<SyncPhase>(SyncPhase.Live),
-    reconnectPhase: new ValueStore(DialPhase.Connected),
-    pendingMessages: this.pending.rows,
-    pendingIdsByTimeline: this.pending.idsByTimeline,
-    pendingByTimeline: (timelineId: string) => this.pending.ofTimeline(timelineId),
-    discardPending: vi.fn((randomId: string) => this.pending.remove(randomId)),
-    retryPending: vi.fn((randomId: string) => void this.pending.unreject(randomId)),
-  } satisfies ClientStores;
+  readonly stores = stillStores(this.world, this.pending);
   readonly #owners = new Map<string, HandleOwner>();
   readonly #client = {
     ...this,
