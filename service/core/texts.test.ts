@@ -7,6 +7,7 @@ test.each([
   ["An\u200Bna\u2060\u00AD\uFEFF", "Anna"],
   ["Anna\u200D", "Anna"],
   ["\u3164 \u2800 \u200F", ""],
+  ["\u180B\u180D \uFFF9 \u0301", ""],
   // What belongs to a letter or an emoji stays.
   ["👩‍👩‍👧 ❤️ 🏴󠁧󠁢󠁥󠁮󠁧󠁿", "👩‍👩‍👧 ❤️ 🏴󠁧󠁢󠁥󠁮󠁧󠁿"],
   ["می‌خواهم क्‍ष", "می‌خواهم क्‍ष"],

@@ -25,9 +25,14 @@ const deceptive = [
 export const withoutHiddenSigns = (text: string): string =>
   deceptive.reduce((shown, signs) => shown.replace(signs, ""), text);
 
+/** Marks alone, and signs that only order others, leave a line as good as empty. */
+const visible = /[\p{L}\p{N}\p{P}\p{S}\p{Extended_Pictographic}]/u;
+
 /** One line that shows everything that it holds. */
-export const plainLine = (text: string): string =>
-  withoutHiddenSigns(text.replace(/\s+/g, " ")).replace(/ +/g, " ").trim();
+export function plainLine(text: string): string {
+  const line = withoutHiddenSigns(text.replace(/\s+/g, " ")).replace(/ +/g, " ").trim();
+  return visible.test(line) ? line : "";
+}
 
 /** A name or title: one line that says something. */
 export function nameOf(text: string, longest: number): string {

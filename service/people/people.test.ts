@@ -87,6 +87,7 @@ test("status and presence mode end by themselves, and those who know the person 
   const endsAtMs = BigInt(service.clock.now() + 60_000);
   const { user } = service.as(anna);
   await user.setPresence({ mode: PresenceMode.DND, untilMs: endsAtMs });
+  expect(await outcomeOf(user.setCustomStatus({ emoji: "Admin" }))).toBe("validation");
   await user.setCustomStatus({ emoji: "🌲", text: "in the woods", expiresAtMs: endsAtMs });
   const over = {
     case: "peerUpdated",

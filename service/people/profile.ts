@@ -5,6 +5,7 @@ import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
 import { nameOf, textOf } from "../core/texts";
+import { isOneEmoji } from "../messages/emoji";
 import { pictureAfter } from "../records/file-refs";
 import { endAt } from "./endings";
 import { changeHandle, judgeHandle } from "./handles";
@@ -13,8 +14,6 @@ import { requireMe, saveUser } from "./peers";
 export const NAME = 64;
 export const BIO = 140;
 const STATUS = 64;
-/** An emoji may consist of several characters. */
-const EMOJI = 16;
 
 const modes = new Set([PresenceMode.AUTO, PresenceMode.AWAY, PresenceMode.DND]);
 
@@ -51,7 +50,9 @@ export const profileMethods: Handlers<typeof UserService> = {
   },
 
   setCustomStatus({ tx, me }, request) {
-    const statusEmoji = textOf(request.emoji, EMOJI);
+    const statusEmoji = request.emoji.trim();
+    // It stands beside the name, where words would pass for a title.
+    if (statusEmoji && !isOneEmoji(statusEmoji)) throw invalid("a status has a single emoji");
     const statusText = textOf(request.text, STATUS);
     const expiresAtMs = statusEmoji || statusText ? request.expiresAtMs : 0n;
     endAt(tx, me, "status", expiresAtMs);
