@@ -44,7 +44,9 @@ export class Database {
 
   /** Runs a writing statement and answers how many rows it changed. */
   run(sql: string, ...values: SqlValue[]): number {
-    return this.#prepared(sql).run(values).changes;
+    const write = () => this.#prepared(sql).run(values).changes;
+    // On its own, a statement that finds the database locked stays open and no transaction can end.
+    return this.#connection.inTransaction ? write() : this.transaction(write);
   }
 
   one<Row = SqlRow>(sql: string, ...values: SqlValue[]): Row | undefined {

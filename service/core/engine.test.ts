@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import Libsql from "libsql";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { getIn, makeChat } from "../chats/membership";
 import { postMessage } from "../messages/post";
@@ -88,4 +89,17 @@ test("a null or a blob can be a statement's only value", () => {
   const blob = new Uint8Array([1, 2]);
   const lengths = [null, blob].map((value) => engine.database.one("SELECT length(?) AS n", value));
   expect(lengths).toEqual([{ n: null }, { n: 2 }]);
+});
+
+test("what couldn't be written while another program held the database stops nothing later", () => {
+  const { database } = engine;
+  const other = new Libsql(join(folder, "ulmera.db"));
+  database.exec("PRAGMA busy_timeout = 1");
+  other.exec("BEGIN IMMEDIATE");
+  const note = (name: string) =>
+    database.run('INSERT INTO "values" (name, value) VALUES (?, 1)', name);
+  expect(() => note("one")).toThrow("locked");
+  other.exec("COMMIT");
+  other.close();
+  expect(newUser("Anna")).toBeTruthy();
 });
