@@ -7,7 +7,7 @@ import { withReturnPath } from "@/identity/auth-urls";
 import { useSession } from "@/identity/identity";
 import { loadPublicConfig } from "@/identity/public-config";
 import { resumeAuthFlowOnce, startSecurityFlowResume } from "@/identity/resume-flows";
-import { AuthLoadingPage, loadScreen, screenPaths } from "@/identity/screens/entry";
+import { AuthLoadingPage, loadScreen, screenPaths } from "@/sign-in/entry";
 import { Button } from "@/ui/controls/Button";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import "@/ui/theme/text-scale";

@@ -11,6 +11,7 @@ const screenRooms = [
   "src/calls",
   "src/communities",
   "src/settings",
+  "src/sign-in",
 ];
 
 /**
@@ -32,7 +33,7 @@ const floors: readonly (readonly string[])[] = [
   ["src/ui"],
   ["src/shell"],
   ["src/widgets"],
-  [...screenRooms, "src/identity/screens"],
+  screenRooms,
   ["src/app"],
 ];
 

@@ -1,9 +1,9 @@
 import { createHashRouter, Outlet } from "react-router";
-import { AuthLoadingPage, loadScreen, screenPaths } from "@/identity/screens/entry";
 import { useDeepLinks } from "@/shell/links/use-deep-links";
 import { APP_ROUTE_ID, type AppRouter } from "@/shell/routes/app-route";
 import type { PageRoute } from "@/shell/routes/page-route";
 import { loadPart } from "@/shell/stale-code";
+import { AuthLoadingPage, loadScreen, screenPaths } from "@/sign-in/entry";
 import { useSignedInApp } from "./load-signed-in-app";
 import { AuthGuard } from "./routes/AuthGuard";
 import { RouteErrorScreen } from "./routes/RouteErrorScreen";

@@ -1,11 +1,11 @@
 import { toast } from "sonner";
 import { bootClient } from "@/client/boot/boot-client";
 import { clientAtom, subscribeEphemeral } from "@/client/current-client";
-import { AuthLoadingPage } from "@/identity/screens/entry";
 import { useValue } from "@/lib/store/hooks";
 import { forgetNavigationOfOthers } from "@/shell/navigation/forget-user";
 import { notify } from "@/shell/notify";
 import type { AppRouter } from "@/shell/routes/app-route";
+import { AuthLoadingPage } from "@/sign-in/entry";
 import { AppShell } from "./AppShell";
 import { appWork } from "./client-work/app-work";
 

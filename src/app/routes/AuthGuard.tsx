@@ -2,9 +2,9 @@ import { Fragment, type ReactNode } from "react";
 import { useLocation } from "react-router";
 import { withReturnPath } from "@/identity/auth-urls";
 import { useSession } from "@/identity/identity";
-import { AuthLoadingPage } from "@/identity/screens/entry";
 import { Redirect } from "@/shell/routes/Redirect";
 import { isReturnablePath } from "@/shell/routes/returnable-path";
+import { AuthLoadingPage } from "@/sign-in/entry";
 
 /** Lets only signed-in users through; others sign in first and come back when the link allows it. */
 export function AuthGuard({ children }: { children: ReactNode }) {

@@ -6,9 +6,9 @@ import {
   securityContinuationPending,
   securityFlowResumed,
 } from "@/identity/resume-flows";
-import { AuthLoadingPage } from "@/identity/screens/entry";
 import { useValue } from "@/lib/store/hooks";
 import { Redirect } from "@/shell/routes/Redirect";
+import { AuthLoadingPage } from "@/sign-in/entry";
 
 /** Sends whoever opens the page without an address to where he left off. */
 export function StartGate() {

@@ -1,8 +1,8 @@
 import type { Brings } from "@/shell/brings";
 import { lazyWork } from "@/shell/lazy-work";
 import { notificationsPanelOpen, setNotificationsPanelOpen } from "@/shell/notifications/panel";
-import { showUnreadTitle } from "@/shell/notifications/unread-title";
 import { startNotificationSeenWatcher } from "./seen-watcher";
+import { showUnreadTitle } from "./unread-title";
 
 export const brings: Brings = {
   work: [

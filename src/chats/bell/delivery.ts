@@ -1,4 +1,4 @@
-import { composeNotifications } from "@/shell/notifications/compose-notifications";
+import { composeNotifications } from "./compose-notifications";
 import { showNotificationToast } from "./notification-toast";
 
 export const deliverNotifications = composeNotifications(showNotificationToast);

@@ -10,7 +10,7 @@ import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { peerColorVar } from "@/ui/peer/colours";
-import { LiveDot } from "@/widgets/events/LiveDot";
+import { LiveDot } from "../events/entry";
 import type { PositionedItem } from "./day-layout";
 
 export type OpenItem = (item: AgendaItem) => void;

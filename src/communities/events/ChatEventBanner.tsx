@@ -26,9 +26,9 @@ import { startCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { Button } from "@/ui/controls/Button";
 import { focusRing } from "@/ui/controls/styles";
-import { LiveDot } from "@/widgets/events/LiveDot";
 import { HeaderStripRow } from "@/widgets/header-strip/HeaderStripRow";
 import { SlidingStrip } from "@/widgets/header-strip/SlidingStrip";
+import { LiveDot } from "./LiveDot";
 import { ofChat } from "./tab-sections";
 
 /** The next event of the chat, and one that is on while nobody is in its call yet. */

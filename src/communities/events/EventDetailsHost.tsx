@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
-import { EventDetailsGate } from "@/widgets/events/EventDetailsGate";
-import { closeEventDetails, eventDetailsTarget } from "@/widgets/events/event-details";
+import { EventDetailsGate } from "./EventDetailsGate";
+import { closeEventDetails, eventDetailsTarget } from "./event-details";
 
 /** The event that the address names, wherever it was opened from. */
 export function EventDetailsHost() {

@@ -3,7 +3,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { focusRing } from "@/ui/controls/styles";
-import { LiveDot } from "@/widgets/events/LiveDot";
+import { LiveDot } from "./LiveDot";
 
 type TileProps = { live?: boolean; recurring: boolean };
 

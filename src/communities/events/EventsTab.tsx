@@ -19,9 +19,9 @@ import { jumpInChat } from "@/shell/navigation/jump-in-chat";
 import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
-import { setRsvpWithToast } from "@/widgets/events/actions";
-import { EventDetailsGate } from "@/widgets/events/EventDetailsGate";
 import { SectionSearch } from "@/widgets/SectionSearch";
+import { setRsvpWithToast } from "./actions";
+import { EventDetailsGate } from "./EventDetailsGate";
 import { EventRow } from "./EventRow";
 import { EVENTS_WINDOW_MS, eventSections, ofChat, withEarlier } from "./tab-sections";
 

@@ -13,8 +13,8 @@ import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { jumpInChat } from "@/shell/navigation/jump-in-chat";
 import { rightPanel } from "@/shell/navigation/right-panel";
-import { setRsvpWithToast } from "@/widgets/events/actions";
-import { EventDetailsGate } from "@/widgets/events/EventDetailsGate";
+import { setRsvpWithToast } from "./actions";
+import { EventDetailsGate } from "./EventDetailsGate";
 import { EventRow } from "./EventRow";
 import { EVENTS_WINDOW_MS } from "./tab-sections";
 

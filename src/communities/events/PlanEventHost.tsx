@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useValue } from "@/lib/store/hooks";
 import { ValueStore } from "@/lib/store/value-store";
 import { planEvent } from "@/shell/requests/chats";
-import { EventDialogGate } from "@/widgets/events/EventDialogGate";
+import { EventDialogGate } from "./EventDialogGate";
 
 const plannedChatId = new ValueStore<string | null>(null);
 

@@ -14,15 +14,11 @@ import {
 import { chatEventBannerSlot } from "@/shell/slots/chat-header";
 import { messageContent } from "@/shell/slots/message-bubble";
 import { chatEventsSlot } from "@/shell/slots/right-panel";
-import {
-  closeEventDetails,
-  eventDetailsTarget,
-  openEventOrEventsTab,
-} from "@/widgets/events/event-details";
 import { EventDetailsHost } from "./EventDetailsHost";
+import { closeEventDetails, eventDetailsTarget, openEventOrEventsTab } from "./event-details";
 import { PlanEventHost, takePlans } from "./PlanEventHost";
 
-const loadCard = () => import("@/widgets/events/EventCreatedCard");
+const loadCard = () => import("./EventCreatedCard");
 const loadBanner = () => import("./ChatEventBanner");
 const ChatEventBanner = lazyPart(async () => (await loadBanner()).ChatEventBanner);
 const InfoEventsSection = lazyPart(

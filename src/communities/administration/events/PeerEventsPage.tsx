@@ -18,9 +18,8 @@ import { EmptyState } from "@/ui/controls/EmptyState";
 import { IconButton } from "@/ui/controls/IconButton";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
-import { deleteEventWithToast } from "@/widgets/events/actions";
-import { EventDialogGate } from "@/widgets/events/EventDialogGate";
 import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
+import { deleteEventWithToast, EventDialogGate } from "../../events/entry";
 
 const texts = "ulmera.events";
 const dayFormatter = perLanguage(

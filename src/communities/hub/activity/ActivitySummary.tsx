@@ -4,7 +4,7 @@ import type { ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
-import { openEventDetails } from "@/widgets/events/event-details";
+import { openEventDetails } from "../../events/entry";
 import { useGreeting } from "../greeting";
 import { flashHomeBlock } from "./flash-block";
 import type { HubSignals } from "./signals";

@@ -17,7 +17,7 @@ import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { peerColorVar } from "@/ui/peer/colours";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { CallButton } from "@/widgets/calls/CallButton";
-import { openEventDetails } from "@/widgets/events/event-details";
+import { openEventDetails } from "../../events/entry";
 import type { LiveCall } from "../live-calls";
 import { useChatAndTitle } from "../use-chat-and-title";
 

@@ -1,0 +1,1 @@
+export { AuthFlowPage } from "./AuthFlowPage";

@@ -1,0 +1,1 @@
+export { SecurityFlowPage } from "./SecurityFlowPage";
