@@ -260,14 +260,26 @@ test("other keyboards: an input method confirms its word, and shortcuts keep the
   await expect(message(page, "four")).toContainText("one\ntwo\n\nfour", { useInnerText: true });
 });
 
-test("an edit that is refused gives its text back", async ({ context }) => {
+test("an edit that is refused goes on, and never becomes another message", async ({ context }) => {
   const page = await open(context, anna);
+  const edit = () => message(page, "first").getByRole("button", { name: "Edit" }).click();
   await press(page, "first", "Enter");
-  await message(page, "first").getByRole("button", { name: "Edit" }).click();
-  await press(page, " one");
+  await edit();
   service.failNext(TimelineService.method.editMessage);
-  await press(page, "Enter");
+  await press(page, " one", "Enter");
   await expect(page.getByText("Action failed, try again")).toBeVisible();
   await expect(input(page)).toHaveText("first one");
-  await expect(message(page, "first one")).toHaveCount(0);
+  await press(page, "Enter");
+  await expect(message(page, "first one")).toHaveCount(1);
+  await expect(message(page, "first")).toHaveCount(1);
+
+  // What else is being written stays where it is, and the change waits for its turn.
+  await press(page, "second");
+  await edit();
+  service.failNext(TimelineService.method.editMessage, { delayMs: 300 });
+  await press(page, "!", "Enter");
+  await expect(page.getByText("Action failed, try again")).toHaveCount(2);
+  await expect(input(page)).toHaveText("second");
+  await edit();
+  await expect(input(page)).toHaveText("first one!");
 });

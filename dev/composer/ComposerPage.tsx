@@ -126,6 +126,7 @@ function OpenChat({ chat, chatId }: { chat: Chat; chatId: string }) {
           editingRow={editingRow}
           onClearReply={() => setReplyToId(null)}
           onClearEditing={() => setEditingRow(null)}
+          onEditAgain={edit}
           onDelete={({ msgId }) => {
             setEditingRow(null);
             void timeline.delete(timelineId, [msgId]);

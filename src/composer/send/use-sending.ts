@@ -20,8 +20,16 @@ type Options = ComposerProps & {
 
 /** What becomes of the composer's content. The composer is ready for the next message at once. */
 export function useSending({ quote, writing, attachments, ...props }: Options) {
-  const { target, replyToMessageId, replyRow, editingRow, onClearReply, onClearEditing, onDelete } =
-    props;
+  const {
+    target,
+    replyToMessageId,
+    replyRow,
+    editingRow,
+    onClearReply,
+    onClearEditing,
+    onEditAgain,
+    onDelete,
+  } = props;
   const { timelineId, threadRootMsgId } = target;
   const client = ulmera();
   const translate = useTranslate();
@@ -83,18 +91,22 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
 
   const saveEdit = (row: MessageRow) => {
     const { msgId, message } = row;
-    const [written, text] = [writing.read(), editedText(row)];
-    writing.endEdit();
+    const [text, kept] = [editedText(row), writing.keptEdit()];
     if (!text && message.fileIds.length === 0) {
+      writing.endEdit();
       onDelete?.(row);
       return;
     }
-    if (!isSameText(text, message.text)) {
-      void editMessage(client, timelineId, msgId, text ?? formattedText("")).then((isSaved) => {
-        if (!isSaved) writing.giveBack(written);
-      });
-    }
     onClearEditing?.();
+    if (isSameText(text, message.text)) {
+      writing.endEdit();
+      return;
+    }
+    void editMessage(client, timelineId, msgId, text ?? formattedText("")).then((isSaved) => {
+      if (isSaved) writing.endEdit(kept);
+      // Else it waits for the next edit of this message.
+      else if (writing.isFree()) onEditAgain?.(row);
+    });
   };
 
   const cancelEdit = async () => {

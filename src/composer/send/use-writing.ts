@@ -99,8 +99,12 @@ export function useWriting({ place, edited, onLoad }: Options) {
       input.current?.clear();
       change("");
     },
-    /** The edit is saved or given up. */
-    endEdit: () => writtenTexts.forget(key),
+    /** Nothing is being written for the chat or thread itself. */
+    isFree: () => shownKey.current === placeOf(place) && isBlankText(content.current),
+    /** What has been changed in the edited message. */
+    keptEdit: () => writtenTexts.get(key),
+    /** The edit is given up, or saved with this text: what was changed since then stays. */
+    endEdit: (saved?: FormattedText) => writtenTexts.forget(key, saved),
     /** A message that couldn't be sent: its text comes back unless something else was written. */
     giveBack(text: FormattedText) {
       if (!isBlankText(unsent())) return;

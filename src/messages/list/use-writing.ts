@@ -42,6 +42,7 @@ export function useWriting({ target, jumpTo, remove }: Options) {
       composer: {
         onClearReply: () => setReplyToId(null),
         onClearEditing: () => setEditingRow(null),
+        onEditAgain: edit,
         onClearDroppedFiles: () => setDroppedFiles([]),
         onDelete: (row: MessageRow) => {
           setEditingRow(null);

@@ -14,6 +14,8 @@ export type ComposerProps = {
   readonly editingRow?: MessageRow | null;
   readonly onClearReply?: () => void;
   readonly onClearEditing?: () => void;
+  /** A change was refused, and nothing else is being written: its view goes on editing. */
+  readonly onEditAgain?: (row: MessageRow) => void;
   /** The edited message was emptied: its view asks whether it is to go. */
   readonly onDelete?: (row: MessageRow) => void;
   /** Begins to edit the newest own message that can be; false when there is none. */
