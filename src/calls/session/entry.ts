@@ -1,0 +1,3 @@
+export { cancelJoin } from "./joining";
+export { leaveCall } from "./leaving";
+export { OutgoingCallScreen } from "./OutgoingCallScreen";

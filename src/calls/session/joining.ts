@@ -1,0 +1,143 @@
+import { type UlmeraClient, ulmera, ulmeraOrNull } from "@/client/current-client";
+import type { ClientWork } from "@/client/tasks/client-work";
+import type { JoinedCall } from "@/client/zones/calls-zone";
+import {
+  type CallSession,
+  callStateStore,
+  endCallSessionLocally,
+  markCallLeftBySelf,
+  setCallConnecting,
+  setCallSession,
+  wasCallLeftBySelf,
+} from "@/derived/calls/call-session";
+import { chatIdOfCall, isInRoster } from "@/derived/calls/roster";
+import { trackAnalytics } from "@/identity/analytics";
+import { SingleFlight } from "@/lib/single-flight";
+import { uuidToString } from "@/schema/ids";
+import { pageLog } from "@/telemetry/page-log";
+
+/**
+ * How a page gets into a call. Joins go one after the other, and each call or link has at most one on
+ * its way. The user may change their mind before the service answers, by Cancel or by another call:
+ * such an answer opens nothing, and its call is left again. Whoever waits for it gets null.
+ */
+const joins = new SingleFlight<CallSession | null>();
+let lastTurn: Promise<unknown> = Promise.resolve();
+
+/** What the user wants to get into, by the key of its join; null after Cancel. */
+let wanted: string | null = null;
+
+type Answer = Omit<JoinedCall, "mediaPolicy"> & Partial<JoinedCall> & { readonly callId: string };
+
+/** Fails when the service refuses, unless the user doesn't want to get there any more. */
+export function joinCall(callId: string): Promise<CallSession | null> {
+  const { activeSession, isConnecting } = callStateStore.get();
+  // On the way to another call the old one is left already, though it still stands there.
+  if (activeSession?.callId === callId && !wasCallLeftBySelf(callId)) {
+    wanted = callId;
+    if (isConnecting) setCallConnecting(false);
+    return Promise.resolve(activeSession);
+  }
+  return join(callId, async ({ calls }) => ({ ...(await calls.join(callId)), callId }));
+}
+
+/** For somebody with an account, who takes part under their own name. */
+export const joinCallByLink = (secret: string): Promise<CallSession | null> =>
+  join(`link:${secret}`, async ({ stores, calls }) => {
+    const self = stores.users.get(stores.selfId.get() ?? "");
+    const answer = await calls.joinAsGuest(secret, self?.displayName || "user");
+    const callId = uuidToString(answer.me?.callId);
+    if (callId === null) throw new Error("join by link: response without call id");
+    return { ...answer, callId };
+  });
+
+/** The user doesn't want to wait for the answer. */
+export function cancelJoin(): void {
+  wanted = null;
+  endCallSessionLocally();
+}
+
+/** Whoever has signed out leaves no call to the next user, nor one that is on its way. */
+export const endCallsWithClient: ClientWork = () => () => {
+  joins.forget();
+  cancelJoin();
+};
+
+type Ask = (client: UlmeraClient) => Promise<Answer>;
+
+async function join(key: string, ask: Ask): Promise<CallSession | null> {
+  const client = ulmera();
+  wanted = key;
+  setCallConnecting(true);
+  return joins.run(key, () => {
+    const turn = lastTurn.then(() => joinWhileWanted(client, key, ask));
+    lastTurn = turn.catch(() => {});
+    return turn;
+  });
+}
+
+async function joinWhileWanted(
+  client: UlmeraClient,
+  key: string,
+  ask: Ask,
+): Promise<CallSession | null> {
+  const isWanted = () => wanted === key && ulmeraOrNull() === client;
+  try {
+    // Once more for whoever cancelled and asked again while the call was being left.
+    while (isWanted()) {
+      await leaveForAnother(client);
+      if (!isWanted()) break;
+      const before = ownCalls(client);
+      const answer = await ask(client);
+      if (isWanted()) return open(client, answer);
+      // In another tab the user may have been in it all the time.
+      if (!before.has(answer.callId)) await client.calls.leave(answer.callId);
+    }
+    return null;
+  } catch (error) {
+    const isByLink = key.startsWith("link:");
+    const [name, fields] = isByLink ? ["joinCallByLink", {}] : ["joinCall", { callId: key }];
+    pageLog("web", "error", `[useCall] ${name} FAILED`, { error: String(error), ...fields });
+    if (!isWanted()) return null;
+    setCallConnecting(false);
+    throw error;
+  }
+}
+
+async function leaveForAnother({ calls }: UlmeraClient): Promise<void> {
+  const { activeSession, instanceId } = callStateStore.get();
+  if (!activeSession) return;
+  markCallLeftBySelf(activeSession.callId);
+  try {
+    await calls.leave(activeSession.callId);
+  } catch (err) {
+    pageLog("web", "warn", "[useCall] transition leave failed (ignoring)", { err: String(err) });
+    return;
+  }
+  endCallSessionLocally(instanceId);
+  setCallConnecting(wanted !== null);
+}
+
+/** The calls whose rosters the user is in, wherever they take part. */
+function ownCalls({ stores }: UlmeraClient): ReadonlySet<string> {
+  const selfId = stores.selfId.get();
+  const rosters = [...stores.callParticipants.entries()];
+  return new Set(
+    rosters.filter(([, roster]) => isInRoster(roster, selfId)).map(([callId]) => callId),
+  );
+}
+
+function open({ stores, timeline }: UlmeraClient, answer: Answer): CallSession {
+  const { callId, livekitToken, livekitUrl, mediaPolicy = null } = answer;
+  const chatId = chatIdOfCall(stores.chats, callId);
+  const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy };
+  setCallSession(session);
+  const load = (timelineId: string | null, options?: { background: boolean }) => {
+    // What is missing then loads when somebody looks at it.
+    if (timelineId) timeline.open(timelineId, options).catch(() => {});
+  };
+  load(uuidToString(stores.calls.get(callId)?.timelineId));
+  load(uuidToString(stores.chats.get(chatId ?? "")?.timelineId), { background: true });
+  trackAnalytics("call_join");
+  return session;
+}

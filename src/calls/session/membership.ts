@@ -1,0 +1,70 @@
+import { toast } from "sonner";
+import type { UlmeraClient } from "@/client/current-client";
+import type { ClientWork } from "@/client/tasks/client-work";
+import {
+  callReconnectingStore,
+  callStateStore,
+  endCallSessionLocally,
+  wasCallLeftBySelf,
+} from "@/derived/calls/call-session";
+import { isInRoster } from "@/derived/calls/roster";
+import { translate } from "@/i18n/i18n";
+import { uiSounds } from "@/shell/ui-sounds";
+import { pageLog } from "@/telemetry/page-log";
+import { SyncPhase } from "@/wire/phases";
+
+export const CALL_OBSERVER_INTERVAL_MS = 60_000;
+
+/**
+ * The service may still report how the user left the call a moment ago when they are in it again, and
+ * another tab may hear of the roster later than of the answer.
+ */
+const settleMs = 300;
+
+/** The call of this page whose roster lacks the user. A room that looks for its line may be back soon. */
+function lostCall({ stores }: UlmeraClient) {
+  const { activeSession } = callStateStore.get();
+  const selfId = stores.selfId.get();
+  if (!activeSession || !selfId || callReconnectingStore.get()) return null;
+  const roster = stores.callParticipants.get(activeSession.callId);
+  return isInRoster(roster, selfId) ? null : { callId: activeSession.callId, roster };
+}
+
+/** Ends the call here when the service has taken the user out of it. */
+export const watchRoster: ClientWork = (client) => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const obey = () => {
+    timer = undefined;
+    const lost = lostCall(client);
+    if (!lost?.roster) return;
+    const { callId, roster } = lost;
+    if (roster.length > 0 && !wasCallLeftBySelf(callId)) {
+      pageLog("web", "info", "[call-observer] kicked from air — obeying", { callId });
+      toast(translate("ulmera.calls.moderation.kicked"));
+      uiSounds.leave.play(0.2);
+    }
+    endCallSessionLocally();
+  };
+  const stopListening = client.stores.callParticipants.listen(() => {
+    if (lostCall(client)?.roster) timer ??= setTimeout(obey, settleMs);
+  });
+  return () => {
+    stopListening();
+    clearTimeout(timer);
+  };
+};
+
+/** What was missed while the line was down: a call that the service doesn't know any more. */
+export const checkMembership: ClientWork = (client) => {
+  const { syncPhase } = client.stores;
+  const check = () => {
+    if (syncPhase.get() === SyncPhase.Live && lostCall(client)) endCallSessionLocally();
+  };
+  const timer = setInterval(check, CALL_OBSERVER_INTERVAL_MS);
+  const stopListening = syncPhase.listen(check);
+  check();
+  return () => {
+    clearInterval(timer);
+    stopListening();
+  };
+};

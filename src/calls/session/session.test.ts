@@ -1,0 +1,296 @@
+// @vitest-environment happy-dom
+import { create } from "@bufbuild/protobuf";
+import { type CallParticipant, CallParticipantSchema } from "@proto/ulmera/v1/domain/call_pb";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { JoinCallAsGuestResponseSchema } from "@proto/ulmera/v1/rpc/call_pb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { clientAtom } from "@/client/current-client";
+import type { ClientWork } from "@/client/tasks/client-work";
+import { writeCallResumeId } from "@/derived/calls/call-resume";
+import {
+  activeCallSessionStore,
+  callStateStore,
+  endCallSessionLocally,
+  setCallReconnecting,
+} from "@/derived/calls/call-session";
+import { outgoingRing } from "@/derived/calls/outgoing-ring";
+import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import { TestClient } from "@/shell/testing/test-client";
+import { uiSounds } from "@/shell/ui-sounds";
+import { SyncPhase } from "@/wire/phases";
+import { cancelJoin, endCallsWithClient, joinCall, joinCallByLink } from "./joining";
+import { leaveCall } from "./leaving";
+import { checkMembership, watchRoster } from "./membership";
+import { watchOutgoingRing } from "./outgoing-ring-end";
+import { resumeCallAfterReload } from "./resuming";
+import { enterCallOf } from "./starting";
+
+const toast = vi.hoisted(() => Object.assign(vi.fn(), { error: vi.fn() }));
+vi.mock("sonner", () => ({ toast }));
+
+const [callX, callY, boris] = [randomUuid(), randomUuid(), randomUuid()];
+let client: TestClient;
+let stops: (() => void)[] = [];
+
+const person = (userId: string): CallParticipant =>
+  create(CallParticipantSchema, { userId: uuidFromString(userId) });
+const setRoster = (callId: string, ...userIds: string[]) =>
+  client.stores.callParticipants.setKey(callId, userIds.map(person));
+const rosterOf = (callId: string) =>
+  (client.stores.callParticipants.get(callId) ?? []).map(
+    ({ userId }) => uuidToString(userId) ?? "",
+  );
+const activeId = () => activeCallSessionStore.get()?.callId ?? null;
+
+/** The service, which answers a join when a test says so. */
+const answers = new Map<string, () => void>();
+const settle = () => vi.advanceTimersByTimeAsync(1);
+const answer = async (callId: string) => {
+  await settle();
+  answers.get(callId)?.();
+  await settle();
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(uiSounds.leave, "play").mockReturnValue();
+  client = new TestClient();
+  client.calls.join.mockImplementation(async (callId) => {
+    await new Promise<void>((resolve) => answers.set(callId, resolve));
+    setRoster(callId, ...rosterOf(callId), client.selfId);
+    return { livekitToken: "token", livekitUrl: "url", mediaPolicy: undefined };
+  });
+  client.calls.leave.mockImplementation(async (callId) => {
+    setRoster(callId, ...rosterOf(callId).filter((id) => id !== client.selfId));
+  });
+  const work: ClientWork[] = [endCallsWithClient, watchRoster, checkMembership, watchOutgoingRing];
+  stops = work.map((start) => start(client.asClient()));
+});
+afterEach(() => {
+  for (const stop of stops) stop();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  toast.mockClear();
+  toast.error.mockClear();
+});
+
+const enter = async (callId: string) => {
+  const joining = joinCall(callId);
+  await answer(callId);
+  await joining;
+};
+
+test("two quick joins are one, and a join of the running call asks nobody", async () => {
+  const joining = [joinCall(callX), joinCall(callX)];
+  expect(callStateStore.get().isConnecting).toBe(true);
+  await answer(callX);
+  const [first, second] = await Promise.all(joining);
+  expect(first).toBe(second);
+  expect(await joinCall(callX)).toBe(first);
+  expect(client.calls.join).toHaveBeenCalledTimes(1);
+  expect(callStateStore.get()).toMatchObject({ activeSession: first, isConnecting: false });
+});
+
+test("whoever goes from one call to another leaves the first one quietly", async () => {
+  setRoster(callX, boris);
+  await enter(callX);
+  const joining = joinCall(callY);
+  await settle();
+  // A slow answer: the old room must not stay open meanwhile.
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(callStateStore.get()).toMatchObject({ activeSession: null, isConnecting: true });
+  await answer(callY);
+  await joining;
+  expect([activeId(), rosterOf(callX)]).toEqual([callY, [boris]]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(toast).not.toHaveBeenCalled();
+  expect(uiSounds.leave.play).not.toHaveBeenCalled();
+
+  client.calls.join.mockRejectedValueOnce(new Error("refused"));
+  await expect(joinCall(callX)).rejects.toThrow("refused");
+  expect(callStateStore.get().isConnecting).toBe(false);
+});
+
+test("of two joins the later one counts, in whatever order the service answers", async () => {
+  const joining = [joinCall(callX), joinCall(callY)];
+  await answer(callX);
+  await answer(callY);
+  expect(await joining[0]).toBeNull();
+  expect([activeId(), rosterOf(callX), rosterOf(callY)]).toEqual([callY, [], [client.selfId]]);
+});
+
+test.each<[string, () => void, string | null, boolean]>([
+  ["is left", () => {}, null, false],
+  ["opens for whoever asks again", () => void joinCall(callX), callX, true],
+])("a cancelled call %s", async (_, afterwards, active, isInside) => {
+  const joining = joinCall(callX);
+  await settle();
+  cancelJoin();
+  expect(callStateStore.get().isConnecting).toBe(false);
+  afterwards();
+  await answer(callX);
+  await joining;
+  expect([activeId(), rosterOf(callX).length > 0]).toEqual([active, isInside]);
+  expect(client.calls.join).toHaveBeenCalledTimes(1);
+});
+
+test("a cancelled call goes on in the tab where the user has been in it", async () => {
+  setRoster(callX, boris, client.selfId);
+  const joining = joinCall(callX);
+  await settle();
+  cancelJoin();
+  await answer(callX);
+  expect(await joining).toBeNull();
+  expect(client.calls.leave).not.toHaveBeenCalled();
+});
+
+test("an answer that comes after the user has signed out opens nothing for the next one", async () => {
+  const joining = joinCall(callX);
+  await settle();
+  clientAtom.set(null);
+  for (const stop of stops.splice(0)) stop();
+  const next = new TestClient();
+  next.calls.join.mockResolvedValue({ livekitToken: "token of the next one" });
+  const joiningNext = joinCall(callX);
+  await answer(callX);
+  expect(await joining).toBeNull();
+  expect(await joiningNext).toBe(activeCallSessionStore.get());
+  expect(activeCallSessionStore.get()?.livekitToken).toBe("token of the next one");
+  expect(next.calls.leave).not.toHaveBeenCalled();
+});
+
+test("a link leads into its call, under the user's own name", async () => {
+  const answerTo = (callId?: string) =>
+    create(JoinCallAsGuestResponseSchema, {
+      me: { callId: callId ? uuidFromString(callId) : undefined },
+    });
+  client.calls.joinAsGuest.mockResolvedValueOnce(answerTo(callX));
+  expect(await joinCallByLink("secret")).toMatchObject({ callId: callX, chatId: null });
+  expect(client.calls.joinAsGuest).toHaveBeenCalledWith("secret", "user");
+  client.calls.joinAsGuest.mockResolvedValueOnce(answerTo());
+  await expect(joinCallByLink("other")).rejects.toThrow("response without call id");
+});
+
+test("leaving is done at once, also without a line, and never hits a newer call", async () => {
+  await enter(callX);
+  const { instanceId } = callStateStore.get();
+  client.calls.leave.mockRejectedValueOnce(new Error("no line"));
+  const leaving = leaveCall(instanceId);
+  expect(activeId()).toBeNull();
+  await leaving;
+  await enter(callX);
+  await leaveCall(instanceId);
+  expect(activeId()).toBe(callX);
+});
+
+test("who is removed hears it once, also after a time away, but not while the line is down", async () => {
+  setRoster(callX, boris);
+  await enter(callX);
+  await leaveCall();
+  vi.mocked(uiSounds.leave.play).mockClear();
+  await enter(callX);
+  // News of the last leave that come late.
+  setRoster(callX, boris);
+  setRoster(callX, boris, client.selfId);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(activeId()).toBe(callX);
+
+  setCallReconnecting(true);
+  setRoster(callX, boris);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(activeId()).toBe(callX);
+  setCallReconnecting(false);
+  setRoster(callX, boris);
+  setRoster(callX, boris);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(activeId()).toBeNull();
+  expect(toast.mock.calls).toEqual([["You were removed from the call"]]);
+  expect(uiSounds.leave.play).toHaveBeenCalledTimes(1);
+});
+
+test.each<[string, () => void, number]>([
+  ["that has emptied ends at once", () => setRoster(callX), 1000],
+  ["that nobody knows ends with the next check", () => removeRoster(), 60_000],
+  [
+    "that ended without a line ends when it is back",
+    () => {
+      client.stores.syncPhase.set(SyncPhase.Reconnecting);
+      removeRoster();
+      client.stores.syncPhase.set(SyncPhase.Live);
+    },
+    1,
+  ],
+])("a call %s, without a word", async (_, happen, ms) => {
+  await enter(callX);
+  happen();
+  await vi.advanceTimersByTimeAsync(ms);
+  expect([activeId(), toast.mock.calls]).toEqual([null, []]);
+});
+const removeRoster = () => client.stores.callParticipants.delKey(callX);
+
+test.each<[string, string[], string | null]>([
+  ["is taken up again", [boris], callX],
+  ["is over when nobody is there any more", [], null],
+])("after a reload the call %s", async (_, people, active) => {
+  writeCallResumeId(callX);
+  client.stores.syncPhase.set(SyncPhase.Bootstrapping);
+  stops.push(resumeCallAfterReload(client.asClient()));
+  setRoster(callX, ...people);
+  await settle();
+  expect(client.calls.join).not.toHaveBeenCalled();
+  client.stores.syncPhase.set(SyncPhase.Live);
+  await answer(callX);
+  expect(activeId()).toBe(active);
+  // Only once.
+  endCallSessionLocally();
+  client.stores.syncPhase.set(SyncPhase.Reconnecting);
+  client.stores.syncPhase.set(SyncPhase.Live);
+  await settle();
+  expect(client.calls.join).toHaveBeenCalledTimes(active ? 1 : 0);
+});
+
+const addDirectChat = () =>
+  client.addChat({
+    kind: ChatKind.DIRECT,
+    callId: uuidFromString(callX),
+    dmUserAId: uuidFromString(client.selfId),
+    dmUserBId: uuidFromString(boris),
+  });
+const call = async (chatId: string) => {
+  const entering = enterCallOf(chatId);
+  await answer(callX);
+  await entering;
+};
+
+test("a person is rung until they come, and only when nobody is in the call", async () => {
+  const chatId = addDirectChat();
+  await call(chatId);
+  expect(outgoingRing.get()).toEqual({
+    chatId,
+    callId: callX,
+    peerUserId: boris,
+    endedReason: null,
+  });
+  setRoster(callX, client.selfId, boris);
+  expect([outgoingRing.get(), activeId()]).toEqual([null, callX]);
+  await leaveCall();
+  await call(chatId);
+  expect([outgoingRing.get(), activeId()]).toEqual([null, callX]);
+  await leaveCall();
+
+  await call(client.addChat({ kind: ChatKind.GROUP, callId: uuidFromString(callX) }));
+  expect([outgoingRing.get(), activeId()]).toEqual([null, callX]);
+});
+
+test("who isn't answered is told so and is out of the call; who can't get in is told why", async () => {
+  const chatId = addDirectChat();
+  await call(chatId);
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(toast.mock.calls).toEqual([["No answer"]]);
+  expect([activeId(), rosterOf(callX)]).toEqual([null, []]);
+
+  client.calls.join.mockRejectedValueOnce(new Error("refused"));
+  await enterCallOf(chatId);
+  expect(toast.error).toHaveBeenCalledTimes(1);
+  expect(outgoingRing.get()).toBeNull();
+});

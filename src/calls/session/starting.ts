@@ -1,0 +1,38 @@
+import { ulmera } from "@/client/current-client";
+import { setCallMinimized } from "@/derived/calls/call-session";
+import { startOutgoingRing } from "@/derived/calls/outgoing-ring";
+import { hasOthers } from "@/derived/calls/roster";
+import { trackAnalytics } from "@/identity/analytics";
+import { uuidToString } from "@/schema/ids";
+import { pageLog } from "@/telemetry/page-log";
+import { dmPeerId } from "@/text/chat-names";
+import { toastError } from "@/ui/overlays/toast-error";
+import { joinCall } from "./joining";
+import { isInCallOf } from "./leaving";
+
+/** Joins the call of a chat, or begins one. A person who is called alone is rung. */
+async function startCall(chatId: string): Promise<void> {
+  const { chats, callParticipants, selfId } = ulmera().stores;
+  const chat = chats.get(chatId);
+  const callId = uuidToString(chat?.callId);
+  if (callId === null) {
+    pageLog("web", "error", "[useCall] startCall: chat has no call room", { chatId });
+    return;
+  }
+  const self = selfId.get();
+  const peerUserId = dmPeerId(chat, self);
+  const isSomebodyThere = hasOthers(callParticipants.get(callId), self);
+  if (!isSomebodyThere) trackAnalytics("call_start");
+  const session = await joinCall(callId);
+  if (session && peerUserId && !isSomebodyThere) startOutgoingRing({ chatId, callId, peerUserId });
+}
+
+/** For a button: back to the call that the user is in already, and an error is told. */
+export async function enterCallOf(chatId: string): Promise<void> {
+  if (isInCallOf(chatId)) return setCallMinimized(false);
+  try {
+    await startCall(chatId);
+  } catch (error) {
+    toastError("ulmera.calls.joinFailed", error);
+  }
+}
