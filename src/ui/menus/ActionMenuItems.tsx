@@ -1,15 +1,14 @@
-import type { KeyboardEvent, ReactNode } from "react";
 import type { ActionMenuItem } from "./action-menu-items";
 import { MenuItemContent } from "./MenuItemContent";
 import {
   MenuCheckboxItem,
+  MenuCustomRow,
   MenuItem,
   MenuLabel,
   MenuSeparator,
   MenuSub,
   MenuSubContent,
   MenuSubTrigger,
-  useMenu,
 } from "./menu-rows";
 import { actionMenuWidth } from "./styles";
 
@@ -28,7 +27,7 @@ function MenuRow({ item }: { item: ActionMenuItem }) {
   };
   switch (item.kind) {
     case "custom":
-      return <CustomRow>{item.render}</CustomRow>;
+      return <MenuCustomRow>{item.render}</MenuCustomRow>;
     case "separator":
       return <MenuSeparator />;
     case "label":
@@ -65,37 +64,4 @@ function MenuRow({ item }: { item: ActionMenuItem }) {
         </MenuItem>
       );
   }
-}
-
-const control = "input, button, [role='slider']";
-
-/** Free content: the arrow keys of the menu lead to its first control and on to the next row. */
-function CustomRow({ children }: { children: ReactNode }) {
-  const { Primitive } = useMenu();
-  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
-    // The menu would take the keys of the control for its own.
-    event.stopPropagation();
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step) return;
-    event.preventDefault();
-    const menu = event.currentTarget.closest("[role='menu']");
-    const rows = [...(menu?.querySelectorAll<HTMLElement>("[role^='menuitem']") ?? [])];
-    const row = rows.findIndex((element) => element.contains(event.currentTarget));
-    rows[row + step]?.focus();
-  };
-  return (
-    <Primitive.Item
-      className="outline-hidden focus-visible:shadow-none"
-      onSelect={(event) => event.preventDefault()}
-      // The menu would take the focus out of the control at every move of the mouse.
-      onPointerMove={(event) => event.preventDefault()}
-      onPointerLeave={(event) => event.preventDefault()}
-      onFocus={({ target, currentTarget }) => {
-        if (target === currentTarget) currentTarget.querySelector<HTMLElement>(control)?.focus();
-      }}
-    >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the control */}
-      <div onKeyDown={handleKey}>{children}</div>
-    </Primitive.Item>
-  );
 }

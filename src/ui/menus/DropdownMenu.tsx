@@ -11,6 +11,7 @@ import { DropdownSheetContext, type MenuRootProps, useMenuRoot } from "./use-men
 
 export {
   MenuCheckboxItem as DropdownMenuCheckboxItem,
+  MenuCustomRow as DropdownMenuCustomRow,
   MenuItem as DropdownMenuItem,
   MenuLabel as DropdownMenuLabel,
   MenuSeparator as DropdownMenuSeparator,

@@ -1,6 +1,12 @@
 import { Check, ChevronRight } from "lucide-react";
 import { ContextMenu, DropdownMenu } from "radix-ui";
-import { type ComponentProps, createContext, useContext } from "react";
+import {
+  type ComponentProps,
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  useContext,
+} from "react";
 import { cn } from "@/ui/cn";
 import { useOverlayLevel } from "../overlays/overlay-level";
 import { SheetCaption, SheetCheckRow, SheetLine, SheetRow } from "./SheetMenu";
@@ -186,5 +192,39 @@ export function MenuSubContent({
         {...props}
       />
     </Primitive.Portal>
+  );
+}
+
+const control = "input, button, [role='slider']";
+
+/** Free content: the arrow keys of the menu lead to its first control and on to the next row. */
+export function MenuCustomRow({ children }: { children: ReactNode }) {
+  const { close, Primitive } = useMenu();
+  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
+    // The menu would take the keys of the control for its own.
+    event.stopPropagation();
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const menu = event.currentTarget.closest("[role='menu']");
+    const rows = [...(menu?.querySelectorAll<HTMLElement>("[role^='menuitem']") ?? [])];
+    const row = rows.findIndex((element) => element.contains(event.currentTarget));
+    rows[row + step]?.focus();
+  };
+  if (close) return <div>{children}</div>;
+  return (
+    <Primitive.Item
+      className="outline-hidden focus-visible:shadow-none"
+      onSelect={(event) => event.preventDefault()}
+      // The menu would take the focus out of the control at every move of the mouse.
+      onPointerMove={(event) => event.preventDefault()}
+      onPointerLeave={(event) => event.preventDefault()}
+      onFocus={({ target, currentTarget }) => {
+        if (target === currentTarget) currentTarget.querySelector<HTMLElement>(control)?.focus();
+      }}
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the control */}
+      <div onKeyDown={handleKey}>{children}</div>
+    </Primitive.Item>
   );
 }
