@@ -1,0 +1,130 @@
+import type { AudioProcessor, AudioProcessorOptions } from "@/derived/calls/media-room";
+import {
+  loadNoiseFilter,
+  NOISE_FILTER_RUNTIME,
+  type NoiseFilter,
+} from "@/derived/calls/noise-filter";
+import type { FilterQuality } from "@/derived/calls/preferences";
+import { pageLog } from "@/telemetry/page-log";
+
+export type MicPipelineOptions = {
+  /** Noise is taken out. */
+  readonly enabled: boolean;
+  readonly quality: FilterQuality;
+  /** Others' voices are taken out, too. */
+  readonly bvc: boolean;
+};
+
+const log = (level: "info" | "warn" | "error", message: string, fields?: object) =>
+  pageLog("web", level, `[mic] ${message}`, fields);
+
+const channelsOf = (track: MediaStreamTrack | undefined): number =>
+  track?.getSettings().channelCount ?? 0;
+
+const milliseconds = (seconds: number | undefined): number => (seconds ?? 0) * 1000;
+
+/** Between the microphone and the room: first the noise filter, then how loud the user wants to be. */
+export class MicPipeline implements AudioProcessor {
+  readonly name = "ulmera-mic-pipeline";
+  processedTrack: MediaStreamTrack | undefined;
+  /** Absent when it is off, can't run here, or has failed. */
+  krisp: NoiseFilter | undefined;
+  /** The room hands it over once, not again with another microphone. */
+  ctx: AudioContext | undefined;
+  source: MediaStreamAudioSourceNode | undefined;
+  gainNode: GainNode | undefined;
+  destination: MediaStreamAudioDestinationNode | undefined;
+
+  constructor(
+    private readonly options: MicPipelineOptions,
+    private readonly gainPercent: () => number,
+  ) {}
+
+  async init(options: AudioProcessorOptions): Promise<void> {
+    const ctx = options.audioContext ?? this.ctx;
+    if (!ctx) return log("error", "no AudioContext available for processor init");
+    this.ctx = ctx;
+    const { enabled, quality, bvc } = this.options;
+    log("info", "processor init", {
+      krisp: enabled,
+      quality,
+      bvc,
+      hasAudioContext: Boolean(options.audioContext),
+      reusedAudioContext: !options.audioContext,
+      inputDeviceId: options.track.getSettings().deviceId,
+    });
+    if (enabled && NOISE_FILTER_RUNTIME) await this.#filter({ ...options, audioContext: ctx });
+    const input = this.krisp?.processedTrack ?? options.track;
+
+    this.source = ctx.createMediaStreamSource(new MediaStream([input]));
+    this.gainNode = ctx.createGain();
+    this.gainNode.gain.value = this.gainPercent() / 100;
+    this.destination = ctx.createMediaStreamDestination();
+    this.source.connect(this.gainNode).connect(this.destination);
+    this.processedTrack = this.destination.stream.getAudioTracks()[0];
+    log("info", "processor graph built", {
+      krispActive: this.krisp !== undefined,
+      gain: this.gainNode.gain.value,
+      processedDeviceId: this.processedTrack?.getSettings().deviceId,
+      processedChannels: channelsOf(this.processedTrack),
+    });
+  }
+
+  async restart(options: AudioProcessorOptions): Promise<void> {
+    this.teardownGraph();
+    await this.#releaseFilter();
+    await this.init(options);
+  }
+
+  diagnostics() {
+    const { ctx } = this;
+    return {
+      krispRequested: this.options.enabled,
+      krispActive: this.krisp !== undefined,
+      krispQuality: this.options.quality,
+      krispBvc: this.options.bvc,
+      gainPercent: this.gainPercent(),
+      ctxState: ctx?.state ?? "none",
+      ctxSampleRate: ctx?.sampleRate ?? 0,
+      ctxBaseLatencyMs: milliseconds(ctx?.baseLatency),
+      ctxOutputLatencyMs: milliseconds(ctx?.outputLatency),
+      processedChannels: channelsOf(this.processedTrack),
+    };
+  }
+
+  setGain(percent: number): void {
+    if (this.ctx) this.gainNode?.gain.setValueAtTime(percent / 100, this.ctx.currentTime);
+  }
+
+  async destroy(): Promise<void> {
+    this.teardownGraph();
+    await this.#releaseFilter();
+  }
+
+  teardownGraph(): void {
+    for (const node of [this.source, this.gainNode, this.destination]) node?.disconnect();
+    this.source = this.gainNode = this.destination = undefined;
+    this.processedTrack = undefined;
+  }
+
+  /** Without a filter the microphone is heard as it is. */
+  async #filter(options: AudioProcessorOptions): Promise<void> {
+    try {
+      const { createNoiseFilter, isNoiseFilterSupported } = await loadNoiseFilter();
+      if (!isNoiseFilterSupported()) return log("warn", "krisp unsupported on this runtime");
+      this.krisp = createNoiseFilter();
+      await this.krisp.init(options);
+      await this.krisp.setEnabled(true);
+    } catch (error) {
+      const { name, message, constraint } = error as Partial<OverconstrainedError>;
+      log("error", "krisp init failed, continuing gain-only", { name, message, constraint });
+      await this.#releaseFilter();
+    }
+  }
+
+  async #releaseFilter(): Promise<void> {
+    const filter = this.krisp;
+    this.krisp = undefined;
+    await filter?.destroy().catch(() => {}); // It had nothing left to release.
+  }
+}
