@@ -1,4 +1,4 @@
-import type { Browser, LaunchOptions } from "@playwright/test";
+import type { Browser, LaunchOptions, Page } from "@playwright/test";
 import { test as base } from "./test";
 
 /** Without a network, a browser wouldn't look for the service on its own machine. */
@@ -24,3 +24,35 @@ export const test = base.extend<Fixtures>({
     await Promise.all(browsers.map((browser) => browser.close()));
   },
 });
+
+/** What reached a page in a call until now. */
+export type Received = { frames: number; soundBytes: number };
+
+declare global {
+  var peers: Set<RTCPeerConnection>;
+}
+
+/** Runs before the page's own code, and keeps its connections for `receivedBy`. */
+export function watchPeers(): void {
+  const peers = new Set<RTCPeerConnection>();
+  globalThis.peers = peers;
+  globalThis.RTCPeerConnection = class extends RTCPeerConnection {
+    constructor(configuration?: RTCConfiguration) {
+      super(configuration);
+      peers.add(this);
+    }
+  };
+}
+
+export const receivedBy = (page: Page): Promise<Received> =>
+  page.evaluate(async () => {
+    const received = { frames: 0, soundBytes: 0 };
+    for (const peer of peers) {
+      for (const report of (await peer.getStats()).values()) {
+        if (report.type !== "inbound-rtp") continue;
+        if (report.kind === "video") received.frames += report.framesDecoded;
+        else received.soundBytes += report.bytesReceived;
+      }
+    }
+    return received;
+  });

@@ -60,6 +60,8 @@ export const disconnectReasons = {
   /** The same person joined from elsewhere. */
   duplicateIdentity: 2,
   participantRemoved: 4,
+  /** The line was lost for too long. */
+  connectionTimeout: 14,
 } as const;
 
 /** Somebody in the room. The same object from coming to going. */

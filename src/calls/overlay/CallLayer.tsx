@@ -1,0 +1,45 @@
+import { motion } from "motion/react";
+import { ulmera } from "@/client/current-client";
+import { type CallSession, callStateStore } from "@/derived/calls/call-session";
+import { outgoingRing } from "@/derived/calls/outgoing-ring";
+import { useTranslate } from "@/i18n/i18n";
+import { useDerived, useValue } from "@/lib/store/hooks";
+import { chatTitle } from "@/text/chat-names";
+import { OutgoingCallScreen } from "../session/entry";
+import { CallPictures } from "./CallPictures";
+import { ConnectingOverlay } from "./ConnectingOverlay";
+import { leaveFromOverlay } from "./out-of-room";
+
+/** The name of the chat, or of whom the user talks to; a call reached by a link has none. */
+function useCallTitle({ chatId }: CallSession): string {
+  const translate = useTranslate();
+  const { chats, users, selfId } = ulmera().stores;
+  const title = useDerived(() => {
+    const chat = chats.get(chatId ?? "");
+    return chat ? chatTitle(chat, users, selfId.get()) : null;
+  }, [chatId]);
+  return title ?? (translate("ulmera.calls.overlay.genericTitle") || "Group Call");
+}
+
+/** A call as the user wants to see it: in full, or small beside what else they do. */
+export function CallLayer({ session }: { session: CallSession }) {
+  const { instanceId, isConnecting } = useValue(callStateStore);
+  const title = useCallTitle(session);
+  const ring = useValue(outgoingRing);
+  const leave = () => leaveFromOverlay(instanceId);
+  return (
+    <motion.div
+      initial={{ opacity: 0 }}
+      animate={{ opacity: 1 }}
+      transition={{ duration: 0.3 }}
+      className="pointer-events-auto absolute inset-0 overflow-hidden bg-background"
+    >
+      <ConnectingOverlay roomName={title} isConnecting={isConnecting} />
+      {ring?.callId === session.callId ? (
+        <OutgoingCallScreen outgoing={ring} onCancel={leave} />
+      ) : (
+        <CallPictures title={title} onLeave={leave} />
+      )}
+    </motion.div>
+  );
+}

@@ -1,0 +1,43 @@
+import { useEffect } from "react";
+import { callStateStore } from "@/derived/calls/call-session";
+import { useValue } from "@/lib/store/hooks";
+import { lazyPart } from "@/shell/lazy-part";
+import { CallSessionWiring, loadCallRoom, openCallRoom } from "../room/entry";
+import { outOfRoom } from "./out-of-room";
+import { PreparingCall } from "./PreparingCall";
+
+/** What is drawn of a call, loaded with the first one. */
+const CallLayer = lazyPart(async () => (await import("./CallLayer")).CallLayer);
+
+/**
+ * The page's call, above everything else. Its room lives as long as the session, through every change
+ * of what is drawn.
+ */
+export function CallOverlay() {
+  const { activeSession, instanceId, isConnecting } = useValue(callStateStore);
+  const { livekitToken, livekitUrl, mediaPolicy = null } = activeSession ?? {};
+
+  useEffect(() => {
+    if (isConnecting) loadCallRoom();
+  }, [isConnecting]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an instance has one token
+  useEffect(() => {
+    if (!livekitToken || !livekitUrl) return;
+    const pass = { livekitToken, livekitUrl, mediaPolicy };
+    return openCallRoom(pass, (reason) => outOfRoom(instanceId, reason));
+  }, [livekitToken, mediaPolicy]);
+
+  if (!activeSession && !isConnecting) return null;
+  return (
+    <div className="pointer-events-none fixed inset-0 z-(--level-call)">
+      {activeSession ? (
+        <>
+          <CallSessionWiring callId={activeSession.callId} />
+          <CallLayer session={activeSession} />
+        </>
+      ) : (
+        <PreparingCall />
+      )}
+    </div>
+  );
+}

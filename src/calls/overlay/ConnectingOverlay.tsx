@@ -1,0 +1,44 @@
+import { AnimatePresence, motion } from "motion/react";
+import { callReconnectingStore } from "@/derived/calls/call-session";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { Spinner } from "@/ui/controls/Spinner";
+
+type Props = { roomName: string; isConnecting: boolean };
+
+/** Lies over a call whose room is to be another one, or has lost its line. The call stays in sight. */
+export function ConnectingOverlay({ roomName, isConnecting }: Props) {
+  const translate = useTranslate();
+  const isReconnecting = useValue(callReconnectingStore);
+  const isOnlyBack = isReconnecting && !isConnecting;
+  return (
+    <AnimatePresence>
+      {(isConnecting || isReconnecting) && (
+        <motion.div
+          initial={{ opacity: 0 }}
+          animate={{ opacity: 1 }}
+          exit={{ opacity: 0 }}
+          transition={{ duration: 0.2 }}
+          className="absolute inset-0 z-(--level-strip) grid place-items-center bg-overlay/60"
+        >
+          <div
+            role="status"
+            className="noise-surface flex min-w-76 max-w-[min(520px,calc(100%-2rem))] items-center gap-4 rounded-stage py-5 pr-7 pl-6"
+          >
+            <Spinner className="size-6 shrink-0" />
+            <span className="grid min-w-0">
+              <b className="truncate font-title">
+                {translate(
+                  isOnlyBack
+                    ? "ulmera.calls.overlay.reconnecting"
+                    : "ulmera.calls.overlay.connecting",
+                )}
+              </b>
+              <span className="truncate text-sm">{roomName}</span>
+            </span>
+          </div>
+        </motion.div>
+      )}
+    </AnimatePresence>
+  );
+}

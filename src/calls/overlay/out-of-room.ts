@@ -1,0 +1,35 @@
+import { toast } from "sonner";
+import { callStateStore, endCallSessionLocally } from "@/derived/calls/call-session";
+import { disconnectReasons } from "@/derived/calls/media-room";
+import { translate } from "@/i18n/i18n";
+import { pageLog } from "@/telemetry/page-log";
+import { leaveCall } from "../session/entry";
+
+const log = (message: string, fields: object) =>
+  pageLog("web", "info", `[CallOverlay] ${message}`, { ...fields });
+
+/** Ends the call for the user, who said so or has no way back into its room. */
+export function leaveFromOverlay(instanceId: string | null): void {
+  log("Disconnected", { instanceId });
+  void leaveCall(instanceId);
+}
+
+/** What it means for a session that its media room is over. */
+export function outOfRoom(instanceId: string | null, reason: number | null): void {
+  const isOwnDoing = reason === null || reason === disconnectReasons.clientInitiated;
+  // Somebody else may have ended the session because of the same thing, and said why.
+  if (isOwnDoing || instanceId !== callStateStore.get().instanceId) {
+    log("Ignoring client-initiated room disconnect", { instanceId, reason });
+    return;
+  }
+  if (reason === disconnectReasons.duplicateIdentity) {
+    log("Call taken over by another tab", { instanceId });
+    endCallSessionLocally(instanceId);
+    return;
+  }
+  log("Room disconnected remotely", { instanceId, reason });
+  if (reason === disconnectReasons.participantRemoved) {
+    toast(translate("ulmera.calls.moderation.kicked"));
+  }
+  leaveFromOverlay(instanceId);
+}

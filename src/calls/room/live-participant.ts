@@ -1,0 +1,144 @@
+import type {
+  LocalParticipant,
+  LocalTrack,
+  LocalTrackPublication,
+  Participant,
+  RemoteTrack,
+  Track,
+  TrackPublication,
+  TrackPublishOptions,
+} from "livekit-client";
+import type {
+  CaptureOptions,
+  ConnectionQuality,
+  LocalMediaParticipant,
+  MediaParticipant,
+  MediaTrack,
+  PublishOptions,
+  TrackSource,
+} from "@/derived/calls/media-room";
+import { isSameList, isSameRecord } from "@/lib/same";
+import { ValueStore } from "@/lib/store/value-store";
+import { mediaOf } from "./live-media";
+
+const noHeights: readonly number[] = [];
+
+function trackFrom(publication: TrackPublication): MediaTrack {
+  const { trackSid, trackName, source, kind, track, dimensions, trackInfo } = publication;
+  const { isMuted, isEnabled, isSubscribed, mimeType, isLocal } = publication;
+  const layers = isLocal ? [] : (trackInfo?.layers ?? []);
+  return {
+    sid: trackSid,
+    name: trackName,
+    source: source as TrackSource,
+    kind: kind as MediaTrack["kind"],
+    ...{ isMuted, isEnabled, isSubscribed, mimeType },
+    dimensions: kind === "video" ? dimensions : undefined,
+    layerHeights: layers.length > 0 ? layers.map(({ height }) => height) : noHeights,
+    media: track ? mediaOf(track as LocalTrack | RemoteTrack) : null,
+  };
+}
+
+/** Keeps the old lists of a track that hasn't changed, so that the record counts as the same. */
+function isSameTrack(before: MediaTrack, now: MediaTrack): boolean {
+  const { dimensions, layerHeights } = now;
+  const hasSameSize =
+    before.dimensions?.width === dimensions?.width &&
+    before.dimensions?.height === dimensions?.height;
+  const kept = { dimensions: before.dimensions, layerHeights: before.layerHeights };
+  return (
+    hasSameSize &&
+    isSameList(before.layerHeights, layerHeights) &&
+    isSameRecord(before, { ...now, ...kept })
+  );
+}
+
+/** Somebody in the room, as the library shows them. It doesn't look by itself: `refresh` does. */
+export class LiveParticipant implements MediaParticipant {
+  readonly #participant: Participant;
+  readonly name = new ValueStore("");
+  readonly attributes = new ValueStore<Readonly<Record<string, string>>>({});
+  readonly tracks = new ValueStore<readonly MediaTrack[]>([]);
+  readonly isSpeaking = new ValueStore(false);
+  readonly quality = new ValueStore<ConnectionQuality>("unknown");
+
+  constructor(participant: Participant) {
+    this.#participant = participant;
+    this.refresh();
+  }
+
+  get identity(): string {
+    return this.#participant.identity;
+  }
+
+  get isLocal(): boolean {
+    return this.#participant.isLocal;
+  }
+
+  refresh(): void {
+    const { name = "", attributes, isSpeaking, connectionQuality } = this.#participant;
+    this.name.set(name);
+    if (!isSameRecord(this.attributes.get(), attributes)) this.attributes.set(attributes);
+    this.isSpeaking.set(isSpeaking);
+    this.quality.set(connectionQuality);
+    const before = this.tracks.get();
+    const now = this.#participant.getTrackPublications().map((publication) => {
+      const track = trackFrom(publication);
+      return before.find((old) => isSameTrack(old, track)) ?? track;
+    });
+    if (!isSameList(before, now)) this.tracks.set(now);
+  }
+}
+
+/** The user. */
+export class LiveSelf extends LiveParticipant implements LocalMediaParticipant {
+  readonly #participant: LocalParticipant;
+
+  constructor(participant: LocalParticipant) {
+    super(participant);
+    this.#participant = participant;
+  }
+
+  async setMicrophoneEnabled(isEnabled: boolean): Promise<void> {
+    await this.#participant.setMicrophoneEnabled(isEnabled);
+  }
+
+  async setCameraEnabled(isEnabled: boolean): Promise<void> {
+    await this.#participant.setCameraEnabled(isEnabled);
+  }
+
+  async setScreenShareEnabled(
+    isEnabled: boolean,
+    capture?: CaptureOptions,
+    publish?: PublishOptions,
+  ): Promise<void> {
+    await this.#participant.setScreenShareEnabled(isEnabled, capture, optionsFrom(publish));
+  }
+
+  async publishTrack(track: MediaStreamTrack, options?: PublishOptions): Promise<MediaTrack> {
+    const published = await this.#participant.publishTrack(track, optionsFrom(options));
+    return this.#recordOf(published);
+  }
+
+  async unpublishTrack(track: MediaStreamTrack): Promise<void> {
+    await this.#participant.unpublishTrack(track, false);
+  }
+
+  setAttributes(attributes: Record<string, string>): Promise<void> {
+    return this.#participant.setAttributes(attributes);
+  }
+
+  publishData(bytes: Uint8Array, { isReliable }: { readonly isReliable: boolean }): Promise<void> {
+    // The library wants bytes that no other thread can change.
+    return this.#participant.publishData(new Uint8Array(bytes), { reliable: isReliable });
+  }
+
+  #recordOf(publication: LocalTrackPublication): MediaTrack {
+    this.refresh();
+    const record = this.tracks.get().find(({ sid }) => sid === publication.trackSid);
+    return record ?? trackFrom(publication);
+  }
+}
+
+const optionsFrom = (options: PublishOptions = {}): TrackPublishOptions =>
+  options as TrackPublishOptions & { source?: Track.Source };

@@ -1,0 +1,58 @@
+import type { CallSession } from "@/derived/calls/call-session";
+import { disconnectReasons, type MediaRoom, mediaRoomStore } from "@/derived/calls/media-room";
+import type { Unsubscribe } from "@/lib/store/value-store";
+import { loadPart } from "@/shell/stale-code";
+import { pageLog } from "@/telemetry/page-log";
+
+/** What the service has told the page about its way into a room. */
+export type RoomPass = Pick<CallSession, "livekitToken" | "livekitUrl" | "mediaPolicy">;
+
+const loadLibrary = () => import("./live-room");
+
+/** Begins to load what a room needs, while the service still answers. */
+export function loadCallRoom(): void {
+  loadLibrary().catch(() => {}); // Whoever opens a room tries again, and says what is wrong.
+}
+
+/**
+ * Takes the page into a room, with the microphone on, until the function that comes back is called.
+ * `onOut` hears that the room is over for this page, whoever ended it.
+ */
+export function openCallRoom(
+  { livekitToken, livekitUrl, mediaPolicy }: RoomPass,
+  onOut: (reason: number | null) => void,
+): Unsubscribe {
+  let room: MediaRoom | undefined;
+  let isOver = false;
+  let isOut = false;
+  const goOut = (reason: number | null) => {
+    if (!isOut) onOut(reason);
+    isOut = true;
+  };
+  const open = async () => {
+    const { LiveRoom } = await loadPart(loadLibrary);
+    // React looks at everything twice in development, and users change their minds.
+    if (isOver) return;
+    const live = new LiveRoom(mediaPolicy);
+    room = live;
+    live.listen((event) => {
+      if (event.type === "disconnected") goOut(event.reason);
+    });
+    mediaRoomStore.set(live);
+    await live.connect(livekitUrl, livekitToken);
+    if (isOver) return;
+    // Whoever has no microphone, or gives none, listens. The room has told of it.
+    await live.local.setMicrophoneEnabled(true).catch(() => {});
+  };
+  open().catch((error) => {
+    if (isOver) return;
+    pageLog("web", "warn", "[call-room] no way into the room", { error: String(error) });
+    goOut(disconnectReasons.connectionTimeout);
+  });
+  return () => {
+    isOver = true;
+    if (!room) return;
+    if (mediaRoomStore.get() === room) mediaRoomStore.set(null);
+    void room.disconnect();
+  };
+}
