@@ -9,6 +9,7 @@ import { invalid, refuse } from "../core/refusals";
 import { type Transaction, timelineLog } from "../core/transaction";
 import { withdrawFiles } from "../records/withdrawn-files";
 import { isBot, isPollOrTodo, kindsOf, longest, requireShort } from "./content";
+import { requireFewControls } from "./controls";
 import { requireMessage } from "./find";
 import { forgetPage, previewOf } from "./link-previews";
 import { requireAllowedKinds, requireUnblocked } from "./may-send";
@@ -119,6 +120,7 @@ export const changeMethods: Handlers<typeof TimelineService> = {
       throw invalid("this kind of message stays as it is");
     }
     requireShort(text, longest.message);
+    requireFewControls(components);
     const kinds = kindsOf(tx, { ...message, text });
     const before = kindsOf(tx, message);
     const added = kinds.filter((kind) => !before.includes(kind));

@@ -3,6 +3,7 @@ import {
   ContentKind,
   type FormattedText,
   type Message,
+  type MessageEntity,
   type ScheduledMessage,
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
@@ -28,8 +29,20 @@ export const isBot = (tx: Transaction, userId: string): boolean =>
   tx.tables.users.get(userId)?.kind === UserKind.BOT;
 
 /** The longest texts in UTF-16 code units, as the schema names them. */
-export const longest = { message: 32_768, title: 255, item: 100 } as const;
+export const longest = {
+  message: 32_768,
+  title: 255,
+  item: 100,
+  language: 40,
+  address: 2048,
+} as const;
 const MOST_ENTITIES = 4000;
+const MOST_FILES = 100;
+
+const isShortEntity = ({ kind }: MessageEntity): boolean => {
+  if (kind.case === "pre") return kind.value.language.length <= longest.language;
+  return kind.case !== "textUrl" || kind.value.url.length <= longest.address;
+};
 
 /** Refuses a text that would take its readers' pages long to show. */
 export function requireShort(text: FormattedText | undefined, most: number): void {
@@ -37,6 +50,13 @@ export function requireShort(text: FormattedText | undefined, most: number): voi
   if (text.text.length > most || text.entities.length > MOST_ENTITIES) {
     throw invalid(`a text has more than ${most} characters or ${MOST_ENTITIES} entities`);
   }
+  if (!text.entities.every(isShortEntity)) {
+    throw invalid("the language of a block of code or the address of a link is too long");
+  }
+}
+
+export function requireFewFiles({ fileIds }: Pick<Content, "fileIds">): void {
+  if (fileIds.length > MOST_FILES) throw invalid(`a message has up to ${MOST_FILES} files`);
 }
 
 export const hasWords = (text: FormattedText | undefined): boolean => !!text?.text.trim();

@@ -99,6 +99,58 @@ test("malformed ids make no repeats, and a text has an end", async () => {
   expect(await send("x".repeat(32_768))).toBe(3n);
 });
 
+test("what stands beside the words of a message has an end too", async () => {
+  const { timelineId } = scene.chat([anna]);
+  const bot = await service.createUser({ name: "Lamp" });
+  const room = scene.chat([anna, bot]);
+  service.engine.transact(({ tables }) => {
+    const user = tables.users.get(bot.id);
+    if (user) tables.users.put({ ...user, kind: UserKind.BOT });
+  });
+  const styled = (kind: MessageInitShape<typeof MessageEntitySchema>["kind"]) => ({
+    text: { text: "code", entities: [{ offset: 0, length: 4, kind }] },
+  });
+  const text = { text: "Choose" };
+  const row = (count: number, label = "Go") => ({
+    components: Array.from({ length: count }, (_, index) => ({
+      id: String(index),
+      kind: { case: "button" as const, value: { label } },
+    })),
+  });
+  const photo = scene.file({ image: {} });
+  const { length } = "https://a.b/";
+  const cases: [TestUser, object, object][] = [
+    [
+      anna,
+      styled({ case: "pre", value: { language: "x".repeat(40) } }),
+      styled({ case: "pre", value: { language: "x".repeat(41) } }),
+    ],
+    [
+      anna,
+      styled({ case: "textUrl", value: { url: `https://a.b/${"x".repeat(2048 - length)}` } }),
+      styled({ case: "textUrl", value: { url: `https://a.b/${"x".repeat(2049 - length)}` } }),
+    ],
+    [anna, { files: Array(100).fill(photo) }, { files: Array(101).fill(photo) }],
+    [bot, { text, components: [row(8)] }, { text, components: [row(9)] }],
+    [bot, { text, components: [row(1)] }, { text, components: [row(1, "x".repeat(101))] }],
+    [
+      bot,
+      { text, replyKeyboard: { rows: Array(40).fill({ buttons: ["Yes"] }) } },
+      { text, replyKeyboard: { rows: Array(41).fill({ buttons: ["Yes"] }) } },
+    ],
+  ];
+  for (const [user, fits, isTooMuch] of cases) {
+    const place = user === bot ? room.timelineId : timelineId;
+    const { timeline } = service.as(user);
+    const { message } = await timeline.sendMessage({ ...to(place), ...fits });
+    const sending = timeline.sendMessage({ ...to(place), ...isTooMuch });
+    await expect(sending).rejects.toMatchObject({ scope: "validation" });
+    if ("files" in isTooMuch || "replyKeyboard" in isTooMuch) continue;
+    const edit = { timelineId: place, msgId: message?.msgId, ...isTooMuch };
+    await expect(timeline.editMessage(edit)).rejects.toMatchObject({ scope: "validation" });
+  }
+});
+
 test("a refused message leaves nothing behind, and the first reason is told", async () => {
   const role = create(ChatRoleSchema, {
     id: idOf("00000000-0000-7000-8000-000000000001"),

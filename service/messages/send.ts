@@ -6,7 +6,8 @@ import type { SendMessageRequest } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { idOf, idText } from "../core/ids";
 import { invalid } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
-import { type Content, kindsOf, longest, requireShort } from "./content";
+import { type Content, kindsOf, longest, requireFewFiles, requireShort } from "./content";
+import { requireFewButtons, requireFewControls } from "./controls";
 import { requireMessage } from "./find";
 import { previewOf } from "./link-previews";
 import { requireMaySend } from "./may-send";
@@ -28,6 +29,7 @@ export function requireSendable(
   content: Content,
 ) {
   for (const text of [content.text, content.replyQuote]) requireShort(text, longest.message);
+  requireFewFiles(content);
   const kinds = kindsOf(tx, content);
   if (content.poll) requireValidPoll(content.poll);
   if (content.todo) requireValidTodo(content.todo);
@@ -54,6 +56,7 @@ export function sendMessage(
 ): Message {
   const sendable = requireSendable(tx, timelineId, userId, content);
   const { chat, contentKind, replied, root } = sendable;
+  requireFewControls(further.components ?? []);
   const { text, fileIds, groupedId, replyQuote: quote, poll, todo } = content;
   const linked = { text, fileIds, webPageId: further.webPageId };
   const message = postMessage(tx, timelineId, userId, {
@@ -80,6 +83,7 @@ export function setReplyKeyboard(
   botId: string,
   keyboard: NonNullable<SendMessageRequest["replyKeyboard"]>,
 ): void {
+  requireFewButtons(keyboard);
   const chatId = idText(chat.id);
   const isEmpty = keyboard.rows.length === 0;
   const change = create(ChatStreamEvent_ReplyKeyboardChangedSchema, {

@@ -25,6 +25,10 @@ export function plainEntity(style: InlineStyle, offset: number, length: number):
   return create(MessageEntitySchema, { offset, length, kind: { case: style, value: {} } });
 }
 
+/** The service refuses longer ones. */
+export const LONGEST_LANGUAGE = 40;
+export const LONGEST_ADDRESS = 2048;
+
 export function preEntity(language: string, offset: number, length: number): MessageEntity {
   return create(MessageEntitySchema, {
     offset,

@@ -3,6 +3,8 @@ import { emailRun, linkRun } from "./auto-entities";
 import {
   type InlineStyle,
   inCanonicalOrder,
+  LONGEST_ADDRESS,
+  LONGEST_LANGUAGE,
   plainEntity,
   preEntity,
   type TextWithEntities,
@@ -207,8 +209,12 @@ function fencedBlock(walk: MarkupWalk): boolean {
   let language = "";
   const feed = text.indexOf("\n", start);
   if (feed >= 0 && feed < close && walk.isMarkup(start, feed + 1)) {
-    language = text.slice(start, feed).trim();
-    start = feed + 1;
+    const named = text.slice(start, feed).trim();
+    // What is too long for a name is code that begins in this line.
+    if (named.length <= LONGEST_LANGUAGE) {
+      language = named;
+      start = feed + 1;
+    }
   }
   let end = close;
   if (end > start && walk.has("\n", end - 1)) {
@@ -243,7 +249,13 @@ function namedLink(walk: MarkupWalk): boolean {
   if (end <= start || text[end + 1] !== "(" || text.slice(start, end).includes("\n")) return false;
   const close = text.indexOf(")", end + 2);
   const url = text.slice(end + 2, close);
-  if (close < 0 || !webAddress.test(url) || !walk.isMarkup(end, close + 1)) return false;
+  if (
+    close < 0 ||
+    url.length > LONGEST_ADDRESS ||
+    !webAddress.test(url) ||
+    !walk.isMarkup(end, close + 1)
+  )
+    return false;
   walk.keep(start, end, close + 1, (offset, length) => textUrlEntity(url, offset, length));
   return true;
 }

@@ -61,6 +61,12 @@ describe("markup", () => {
     ["no quote without a blank", ">a", ">a"],
     ["no quote within a line", "a > b", "a > b"],
     ["fence with a language", "a ```ts\r\n**b**\r\n``` c", "a **b** c", "pre: **b**"],
+    [
+      "fence before a line that is no language",
+      "```const answer = questions.find(({ id }) => id);\nreply();```",
+      "const answer = questions.find(({ id }) => id);\nreply();",
+      "pre: const answer = questions.find(({ id }) => id);\nreply();",
+    ],
     ["fence in a line", "```a```\nb", "a\nb", "pre: a"],
     ["fence that isn't closed", "```a`", "``a", "code: a"],
     ["empty fence", "a``````", "a"],

@@ -1,3 +1,5 @@
+import { LONGEST_ADDRESS } from "@/text/formatted-text";
+
 const allowedSchemes = new Set(["http", "https", "mailto", "tel"]);
 
 /**
@@ -9,6 +11,7 @@ export function sanitizeLinkHref(value: string): string | null {
   const href = value.replace(/[\s\u0000-\u001f]/g, "");
   if (href === "") return null;
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(href)?.[1];
-  if (scheme === undefined) return `https://${href}`;
-  return allowedSchemes.has(scheme.toLowerCase()) ? href : null;
+  const address = scheme === undefined ? `https://${href}` : href;
+  const isAllowed = scheme === undefined || allowedSchemes.has(scheme.toLowerCase());
+  return isAllowed && address.length <= LONGEST_ADDRESS ? address : null;
 }
