@@ -1,12 +1,12 @@
 import { Gamepad2 } from "lucide-react";
 import { ulmera } from "@/client/current-client";
+import { playingOf, runningOf } from "@/derived/people/now-playing";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { runningGames } from "@/shell/desktop/games";
 import { GameIcon } from "@/ui/controls/GameIcon";
 import { IconTile } from "@/ui/controls/IconTile";
 import { ActivityAppIcon } from "@/widgets/activity/ActivityAppIcon";
-import { playingOf, runningOf } from "./now-playing";
 
 type Props = { userId: string; isSelf?: boolean };
 

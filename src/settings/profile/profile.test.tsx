@@ -7,10 +7,10 @@ import { act, cleanup, fireEvent, render, screen } from "@testing-library/react"
 import { MotionGlobalConfig } from "motion/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
+import { playingOf } from "@/derived/people/now-playing";
 import { uuidFromString } from "@/schema/ids";
 import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
-import { playingOf } from "./now-playing";
 import { ProfileDialog } from "./ProfileDialog";
 
 MotionGlobalConfig.skipAnimations = true;

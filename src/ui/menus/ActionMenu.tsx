@@ -1,4 +1,4 @@
-import { type ComponentProps, isValidElement, type MouseEvent, type ReactNode } from "react";
+import { type ComponentProps, isValidElement, type ReactNode, useContext } from "react";
 import { cn } from "@/ui/cn";
 import { Drawer, DrawerTrigger } from "../overlays/Drawer";
 import { ActionMenuItems } from "./ActionMenuItems";
@@ -6,10 +6,10 @@ import { ActionSheetItems } from "./ActionSheetItems";
 import type { ActionMenuItem } from "./action-menu-items";
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from "./ContextMenu";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "./DropdownMenu";
-import { useHold } from "./hold";
 import { SheetMenu } from "./SheetMenu";
 import { actionMenuWidth } from "./styles";
-import { type MenuRootProps, useMenuRoot } from "./use-menu-root";
+import { useStillTouch } from "./use-long-press";
+import { ContextMenuSheetContext, type MenuRootProps, useMenuRoot } from "./use-menu-root";
 
 type PopupProps = Pick<
   ComponentProps<typeof DropdownMenuContent>,
@@ -27,11 +27,13 @@ type ActionMenuProps = MenuRootProps &
     contentClassName?: string;
   };
 
-const holdMs = 450;
-
 /** A menu written as a list of items: a popup, or a bottom sheet in a compact window. */
-export function ActionMenu({
-  mode,
+export const ActionMenu = ({ mode, ...props }: ActionMenuProps) =>
+  mode === "context" ? <ContextActionMenu {...props} /> : <DropdownActionMenu {...props} />;
+
+type MenuProps = Omit<ActionMenuProps, "mode">;
+
+function DropdownActionMenu({
   items,
   trigger,
   title,
@@ -42,17 +44,13 @@ export function ActionMenu({
   sideOffset,
   alignOffset,
   contentClassName,
-}: ActionMenuProps) {
+}: MenuProps) {
   const { isSheet, isOpen, setOpen } = useMenuRoot({ open, onOpenChange });
   const root = { open: isOpen, onOpenChange: setOpen };
   if (isSheet) {
     return (
       <Drawer {...root}>
-        {mode === "context" ? (
-          <HoldTrigger onOpen={() => setOpen(true)}>{trigger}</HoldTrigger>
-        ) : (
-          <DrawerTrigger asChild={isValidElement(trigger)}>{trigger}</DrawerTrigger>
-        )}
+        <DrawerTrigger asChild={isValidElement(trigger)}>{trigger}</DrawerTrigger>
         <SheetMenu title={title} label={firstLabel(items)}>
           <ActionSheetItems items={items} close={() => setOpen(false)} />
         </SheetMenu>
@@ -60,16 +58,6 @@ export function ActionMenu({
     );
   }
   const className = cn(actionMenuWidth, contentClassName);
-  if (mode === "context") {
-    return (
-      <ContextMenu {...root}>
-        <ContextMenuTrigger>{trigger}</ContextMenuTrigger>
-        <ContextMenuContent className={className}>
-          <ActionMenuItems items={items} />
-        </ContextMenuContent>
-      </ContextMenu>
-    );
-  }
   return (
     <DropdownMenu {...root}>
       <DropdownMenuTrigger asChild={isValidElement(trigger)}>{trigger}</DropdownMenuTrigger>
@@ -80,32 +68,34 @@ export function ActionMenu({
   );
 }
 
-const firstLabel = (items: readonly ActionMenuItem[]) =>
-  items.flatMap((item) => ("label" in item && item.label ? [item.label] : []))[0];
-
-/** Opens the sheet when a finger rests on the trigger. */
-function HoldTrigger({ onOpen, children }: { onOpen: () => void; children: ReactNode }) {
-  const hold = useHold(holdMs, onOpen);
-  const openAtOnce = (event: MouseEvent) => {
-    event.preventDefault();
-    hold.cancel();
-    onOpen();
-  };
+function ContextActionMenu({ trigger, open, onOpenChange, ...props }: MenuProps) {
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the trigger inside keeps its own role
-    <div
-      data-slot="action-menu-trigger"
-      className="contents select-none [-webkit-touch-callout:none]"
-      onContextMenu={openAtOnce}
-      onTouchStart={({ currentTarget, target }) => {
-        // Touches of a dialog that the trigger has opened arrive here too.
-        if (currentTarget.contains(target as Node)) hold.start();
-      }}
-      onTouchMove={hold.cancel}
-      onTouchEnd={hold.cancel}
-      onTouchCancel={hold.cancel}
-    >
-      {children}
-    </div>
+    <ContextMenu open={open} onOpenChange={onOpenChange}>
+      <ContextMenuTrigger usePress={useStillTouch}>{trigger}</ContextMenuTrigger>
+      <ContextActions {...props} />
+    </ContextMenu>
   );
 }
+
+type ContextActionsProps = Pick<ActionMenuProps, "items" | "title" | "contentClassName">;
+
+function ContextActions({ items, title, contentClassName }: ContextActionsProps) {
+  const { isSheet, isOpen, setOpen } = useContext(ContextMenuSheetContext);
+  if (isSheet) {
+    return (
+      <Drawer open={isOpen} onOpenChange={setOpen}>
+        <SheetMenu title={title} label={firstLabel(items)}>
+          <ActionSheetItems items={items} close={() => setOpen(false)} />
+        </SheetMenu>
+      </Drawer>
+    );
+  }
+  return (
+    <ContextMenuContent className={cn(actionMenuWidth, contentClassName)}>
+      <ActionMenuItems items={items} />
+    </ContextMenuContent>
+  );
+}
+
+const firstLabel = (items: readonly ActionMenuItem[]) =>
+  items.flatMap((item) => ("label" in item && item.label ? [item.label] : []))[0];

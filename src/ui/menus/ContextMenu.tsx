@@ -8,7 +8,7 @@ import { keepFromOpener } from "./keep-from-opener";
 import { MenuContext } from "./menu-rows";
 import { SheetLine, SheetMenu } from "./SheetMenu";
 import { popupSurface } from "./styles";
-import { useLongPress } from "./use-long-press";
+import { useLongPress, type useStillTouch } from "./use-long-press";
 import { ContextMenuSheetContext, type MenuRootProps, useMenuRoot } from "./use-menu-root";
 
 export {
@@ -34,19 +34,25 @@ export function ContextMenu({ children, ...props }: MenuRootProps & { children: 
   );
 }
 
+type TriggerProps = ComponentProps<typeof Primitive.Trigger> & {
+  /** How a finger opens the sheet. */
+  usePress?: typeof useLongPress | typeof useStillTouch;
+};
+
 /** Makes its single child element open the menu. */
 export function ContextMenuTrigger({
   className,
+  usePress = useLongPress,
   children,
   ...props
-}: ComponentProps<typeof Primitive.Trigger>) {
+}: TriggerProps) {
   const { isSheet, setOpen } = useContext(ContextMenuSheetContext);
-  const longPress = useLongPress(() => setOpen(true));
+  const longPress = usePress(() => setOpen(true));
   return (
     <Primitive.Trigger
       asChild
       data-slot="context-menu-trigger"
-      className={cn("select-none", className)}
+      className={cn("select-none [-webkit-touch-callout:none]", className)}
       {...props}
       // Only the popup is off then, not what it belongs to.
       {...(isSheet && { disabled: true, "data-disabled": undefined, ...longPress })}

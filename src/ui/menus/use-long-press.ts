@@ -1,4 +1,4 @@
-import { type MouseEvent, type PointerEvent, useRef } from "react";
+import { type MouseEvent, type PointerEvent, type TouchEvent, useRef } from "react";
 import { useHold } from "./hold";
 
 const holdMs = 500;
@@ -10,15 +10,9 @@ export function useLongPress(open: () => void) {
   const hold = useHold(holdMs, open);
   const start = useRef({ x: 0, y: 0 });
   return {
-    onContextMenu: (event: MouseEvent) => {
-      event.preventDefault();
-      hold.cancel();
-      open();
-    },
+    onContextMenu: openAtOnce(hold, open),
     onPointerDown: (event: PointerEvent) => {
-      // Events of a dialog that the element has opened arrive here too.
-      const isInside = event.currentTarget.contains(event.target as Node);
-      if (event.pointerType === "mouse" || !isInside) return;
+      if (event.pointerType === "mouse" || !isInside(event)) return;
       start.current = { x: event.clientX, y: event.clientY };
       hold.start();
     },
@@ -31,3 +25,29 @@ export function useLongPress(open: () => void) {
     onPointerCancel: hold.cancel,
   };
 }
+
+const stillTouchMs = 450;
+
+/** The same for a finger that doesn't move at all: what lies below may be scrolled. */
+export function useStillTouch(open: () => void) {
+  const hold = useHold(stillTouchMs, open);
+  return {
+    onContextMenu: openAtOnce(hold, open),
+    onTouchStart: (event: TouchEvent) => {
+      if (isInside(event)) hold.start();
+    },
+    onTouchMove: hold.cancel,
+    onTouchEnd: hold.cancel,
+    onTouchCancel: hold.cancel,
+  };
+}
+
+/** Events of a dialog that the element has opened arrive at it too. */
+const isInside = ({ currentTarget, target }: PointerEvent | TouchEvent) =>
+  currentTarget.contains(target as Node);
+
+const openAtOnce = (hold: ReturnType<typeof useHold>, open: () => void) => (event: MouseEvent) => {
+  event.preventDefault();
+  hold.cancel();
+  open();
+};

@@ -1,6 +1,6 @@
 import { AnimatePresence, motion } from "motion/react";
 import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { useSize } from "../use-size";
+import { useSize } from "@/ui/use-size";
 import { layoutMasonry, masonryColumns, type Place, type Ranked } from "./masonry-layout";
 
 export type HubBlock = Ranked & { readonly node: ReactNode };

@@ -12,9 +12,9 @@ import { AVATAR_SIZE_CLASSES } from "@/ui/controls/size-scale";
 import { focusRing } from "@/ui/controls/styles";
 import { avatarSizes } from "@/ui/peer/avatar-sizes";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { type Size, useSize } from "@/ui/use-size";
 import { CallButton } from "@/widgets/calls/CallButton";
 import { type LiveCall, useLiveCalls } from "../live-calls";
-import { type Size, useSize } from "../use-size";
 import { HubBlockCard } from "./HubBlockCard";
 
 /** The calls that people of the user's chats are in. */

@@ -5,8 +5,8 @@ import { setCalendarAnchor, setCalendarView } from "@/derived/events/calendar-vi
 import { useTranslate } from "@/i18n/i18n";
 import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { useSize } from "@/ui/use-size";
 import { HubCalendar } from "../../calendar/entry";
-import { useSize } from "../use-size";
 import { CalendarSurface } from "./CalendarSurface";
 import { TodayPanel } from "./TodayPanel";
 

@@ -1,0 +1,35 @@
+import { MicOff } from "lucide-react";
+import type { MediaParticipant } from "@/derived/calls/media-room";
+import { useIsSending } from "@/derived/calls/use-media-room";
+import { cn } from "@/ui/cn";
+import { DisplayName } from "@/ui/peer/DisplayName";
+import { GameLine } from "./GameLine";
+import { ModeratorMark } from "./ModeratorMark";
+import { isRoomy, useTileSize } from "./tile-size";
+import { usePerson } from "./use-person";
+
+type Props = { participant: MediaParticipant; isMaximized: boolean };
+
+/** Whose picture it is. */
+export function NameBadge({ participant, isMaximized }: Props) {
+  const { user, name } = usePerson(participant);
+  const size = useTileSize();
+  const isMuted = !useIsSending(participant, "microphone");
+  const isLarge = isRoomy(size);
+  return (
+    <div
+      className={cn(
+        "absolute flex h-(--badge-height) max-w-[calc(100%-2*var(--tile-edge))] items-center gap-1.5 rounded-md bg-overlay/55 px-(--badge-pad) font-semibold text-(length:--badge-text) text-overlay-foreground [&>svg]:size-(--badge-icon) [&>svg]:shrink-0 [&>svg]:stroke-2",
+        // In full it stands above the bar.
+        isMaximized && isLarge ? "right-6 bottom-26" : "right-(--tile-edge) bottom-(--tile-edge)",
+      )}
+    >
+      <span className={isLarge ? "max-w-50 truncate" : "max-w-20 truncate"}>
+        {user ? <DisplayName user={user} /> : name}
+      </span>
+      {size !== "xs" && <GameLine userId={participant.identity} className="font-normal" />}
+      <ModeratorMark userId={participant.identity} />
+      {isMuted && <MicOff aria-hidden="true" />}
+    </div>
+  );
+}

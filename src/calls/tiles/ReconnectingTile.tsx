@@ -1,0 +1,46 @@
+import { ulmera } from "@/client/current-client";
+import { useTranslate } from "@/i18n/i18n";
+import { useRow } from "@/lib/store/hooks";
+import { displayNameOr } from "@/text/names";
+import { Spinner } from "@/ui/controls/Spinner";
+import { Avatar } from "@/ui/peer/Avatar";
+import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { TileBox } from "./TileBox";
+import { tilePictures, useTileSize } from "./tile-size";
+
+/** Keeps the place of somebody who fell out of the room and may come back. */
+export const ReconnectingTile = ({ userId }: { userId: string }) => (
+  <TileBox>
+    <Content userId={userId} />
+  </TileBox>
+);
+
+function Content({ userId }: { userId: string }) {
+  const translate = useTranslate();
+  const user = useRow(ulmera().stores.users, userId);
+  const size = useTileSize();
+  const { avatar } = tilePictures[size];
+  const name = displayNameOr(user, "");
+  return (
+    <div className="grid size-full place-content-center justify-items-center px-3 text-center">
+      <span className="opacity-60">
+        {user ? (
+          <UserAvatar user={user} size={avatar} />
+        ) : (
+          <Avatar url={null} title="?" size={avatar} />
+        )}
+      </span>
+      {name && size !== "xs" && (
+        <span className="mt-2 max-w-full truncate font-semibold text-(length:--name-text)">
+          {name}
+        </span>
+      )}
+      <span className="mt-0.5 flex items-center gap-1.5 text-(length:--line-text) text-muted-foreground">
+        <Spinner className="size-3.5" />
+        <span className={size === "xs" ? "sr-only" : undefined}>
+          {translate("ulmera.calls.tile.reconnecting")}
+        </span>
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,143 @@
+import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
+import { AudioLines, Mic } from "lucide-react";
+import type { ReactElement } from "react";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
+import type { MediaParticipant } from "@/derived/calls/media-room";
+import { hasCallGrant, isCallModerator, useCallModeration } from "@/derived/calls/moderation";
+import { streamAudioOf } from "@/derived/calls/sound-effect";
+import { useTracks } from "@/derived/calls/use-media-room";
+import { participantStreamVolumesStore, participantVolumesStore } from "@/derived/calls/volumes";
+import { useTranslate } from "@/i18n/i18n";
+import { useRow, useValue } from "@/lib/store/hooks";
+import { participantStatsSlot } from "@/shell/slots/calls";
+import { ActionMenu } from "@/ui/menus/ActionMenu";
+import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
+import { useConfirm } from "@/ui/overlays/ConfirmProvider";
+import { kick, setGrant } from "./moderate";
+import { usePerson } from "./use-person";
+import { VolumeSlider } from "./VolumeSlider";
+
+type Props = {
+  participant: MediaParticipant;
+  isStatsOpen: boolean;
+  onToggleStats: () => void;
+  /** The tile. */
+  children: ReactElement;
+};
+
+/** What can be done about somebody in the call. */
+export function TileMenu({ participant, isStatsOpen, onToggleStats, children }: Props) {
+  const translate = useTranslate();
+  const { name } = usePerson(participant);
+  const hasStats = useValue(participantStatsSlot.filling) !== null;
+  const moderation = useModerationItems(participant, name);
+  const volumes: ActionMenuItem = {
+    kind: "custom",
+    render: <Volumes participant={participant} />,
+  };
+  const stats: ActionMenuItem = {
+    kind: "check",
+    label: translate("ulmera.calls.participant.stats.title"),
+    checked: isStatsOpen,
+    onSelect: onToggleStats,
+  };
+  const groups = [
+    // Nobody hears themselves.
+    participant.isLocal ? [] : [volumes],
+    hasStats ? [stats] : [],
+    moderation,
+  ].filter((items) => items.length > 0);
+  return (
+    <ActionMenu
+      mode="context"
+      title={name}
+      trigger={children}
+      items={groups.flatMap((items, index) =>
+        index === 0 ? items : [{ kind: "separator" as const }, ...items],
+      )}
+      contentClassName="w-64"
+    />
+  );
+}
+
+function Volumes({ participant }: { participant: MediaParticipant }) {
+  const translate = useTranslate();
+  const { identity } = participant;
+  const voice = useRow(participantVolumesStore, identity) ?? 100;
+  const stream = useRow(participantStreamVolumesStore, identity) ?? 100;
+  const hasStream = streamAudioOf(useTracks(participant)) !== undefined;
+  return (
+    <>
+      <VolumeSlider
+        icon={<Mic />}
+        label={translate("ulmera.calls.participant.volume.mic")}
+        value={voice}
+        onValueChange={(percent) => participantVolumesStore.setKey(identity, percent)}
+        max={200}
+        threshold={120}
+      />
+      {hasStream && (
+        <VolumeSlider
+          icon={<AudioLines />}
+          label={translate("ulmera.calls.participant.volume.stream")}
+          value={stream}
+          onValueChange={(percent) => participantStreamVolumesStore.setKey(identity, percent)}
+          max={100}
+          participant={participant}
+          audioSource="screen_share_audio"
+        />
+      )}
+    </>
+  );
+}
+
+const rights = [
+  [CallGrant.SPEAK, "ulmera.calls.moderation.speak"],
+  [CallGrant.VIDEO, "ulmera.calls.moderation.video"],
+  [CallGrant.SHARE_SCREEN, "ulmera.calls.moderation.screen"],
+] as const;
+
+/** What only moderators can do, and to others only. */
+function useModerationItems({ identity, isLocal }: MediaParticipant, name: string) {
+  const translate = useTranslate();
+  const confirm = useConfirm();
+  const session = useValue(activeCallSessionStore);
+  const { canModerate, participantOf } = useCallModeration(session?.callId, session?.chatId);
+  const entry = participantOf(identity);
+  if (!session || !canModerate || isLocal || !entry) return [];
+  const target = { callId: session.callId, targetUserId: identity };
+  const isModerator = isCallModerator(entry);
+  const askToKick = async () => {
+    const isSure = await confirm({
+      title: translate("ulmera.calls.moderation.confirmKick.title"),
+      description: translate("ulmera.calls.moderation.confirmKick.description", { name }),
+      confirmLabel: translate("ulmera.calls.moderation.kick"),
+    });
+    if (isSure) await kick(target);
+  };
+  return [
+    { kind: "label", label: translate("ulmera.calls.moderation.title") },
+    ...rights.map(([grant, key]) => {
+      const checked = hasCallGrant(entry, grant);
+      const onSelect = () => void setGrant(target, grant, !checked);
+      return { kind: "check", label: translate(key), checked, keepOpen: true, onSelect } as const;
+    }),
+    { kind: "separator" },
+    {
+      kind: "action",
+      destructive: true,
+      label: translate(
+        isModerator
+          ? "ulmera.calls.moderation.revokeModerator"
+          : "ulmera.calls.moderation.grantModerator",
+      ),
+      onSelect: () => void setGrant(target, CallGrant.MANAGE_PARTICIPANTS, !isModerator),
+    },
+    {
+      kind: "action",
+      destructive: true,
+      label: translate("ulmera.calls.moderation.kick"),
+      onSelect: () => void askToKick(),
+    },
+  ] satisfies ActionMenuItem[];
+}

@@ -1,0 +1,24 @@
+import type { MediaTrack } from "@/derived/calls/media-room";
+import { useAttached } from "@/derived/calls/use-media-room";
+import { cn } from "@/ui/cn";
+
+type Props = {
+  track: MediaTrack;
+  /** People know themselves from the mirror. */
+  isMirrored: boolean;
+  className?: string;
+};
+
+/** Somebody's camera or screen. What one hears of them doesn't come from here. */
+export function TrackVideo({ track, isMirrored, className }: Props) {
+  return (
+    <video
+      ref={useAttached(track)}
+      autoPlay
+      muted
+      playsInline
+      disablePictureInPicture
+      className={cn("size-full object-contain", isMirrored && "-scale-x-100", className)}
+    />
+  );
+}

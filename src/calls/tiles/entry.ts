@@ -1,0 +1,4 @@
+export { AudioLevelBar } from "./AudioLevelBar";
+export { ParticipantTile } from "./ParticipantTile";
+export { ReconnectingTile } from "./ReconnectingTile";
+export { VolumeSlider } from "./VolumeSlider";

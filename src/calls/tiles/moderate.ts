@@ -1,0 +1,55 @@
+import type { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
+import { toast } from "sonner";
+import { ulmera } from "@/client/current-client";
+import { hasCallGrant, withCallGrant } from "@/derived/calls/moderation";
+import { translate } from "@/i18n/i18n";
+import { isUuid } from "@/schema/ids";
+import { pageLog } from "@/telemetry/page-log";
+
+type Target = { readonly callId: string; readonly targetUserId: string };
+
+/** By participant: what is being changed there. */
+const changes = new Map<string, Promise<void>>();
+
+/**
+ * A change names all rights that somebody has from then on. So each waits for the one before it, and
+ * begins with what that left: else the second of two quick ones would take the first back.
+ */
+function inTurn({ callId, targetUserId }: Target, change: () => Promise<void>): Promise<void> {
+  const key = `${callId} ${targetUserId}`;
+  const turn = (changes.get(key) ?? Promise.resolve()).then(change);
+  changes.set(key, turn);
+  return turn.finally(() => {
+    if (changes.get(key) === turn) changes.delete(key);
+  });
+}
+
+async function attempt(action: string, target: Target, change: () => Promise<void>) {
+  try {
+    await change();
+  } catch (error) {
+    pageLog("web", "error", `[ParticipantTile] ${action} failed`, { error, ...target });
+    toast(translate("ulmera.calls.moderation.failed"));
+  }
+}
+
+/** Gives somebody a right, or takes it. */
+export const setGrant = (target: Target, grant: CallGrant, isOn: boolean): Promise<void> =>
+  inTurn(target, () =>
+    attempt("setGrant", target, async () => {
+      const { callId, targetUserId } = target;
+      const { calls, stores } = ulmera();
+      const roster = stores.callParticipants.get(callId);
+      const entry = roster?.find(({ userId }) => isUuid(userId, targetUserId));
+      // They have left meanwhile, or somebody else did the same.
+      if (!entry || hasCallGrant(entry, grant) === isOn) return;
+      const grants = withCallGrant(entry, grant, isOn);
+      await calls.manageParticipant(callId, targetUserId, { grants });
+    }),
+  );
+
+/** Sends somebody out of the call. */
+export const kick = (target: Target): Promise<void> =>
+  attempt("kick", target, () =>
+    ulmera().calls.manageParticipant(target.callId, target.targetUserId, { kick: true }),
+  );

@@ -1,0 +1,14 @@
+import type { MediaParticipant } from "@/derived/calls/media-room";
+import { isSoundEffect, parseSoundEffect, type SoundEffect } from "@/derived/calls/sound-effect";
+import { useDerived } from "@/lib/store/hooks";
+
+/** The sound of the soundboard that somebody plays; null while there is none. */
+export const useSoundEffect = ({ tracks }: MediaParticipant): SoundEffect | null =>
+  useDerived(
+    () => {
+      const track = tracks.get().find(isSoundEffect);
+      return track ? parseSoundEffect(track.name) : null;
+    },
+    [tracks],
+    (before, now) => before?.emoji === now?.emoji && before?.name === now?.name,
+  );
