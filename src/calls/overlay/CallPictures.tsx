@@ -1,29 +1,17 @@
-import {
-  isSending,
-  type LocalMediaParticipant,
-  type MediaParticipant,
-  type MediaTrack,
-} from "@/derived/calls/media-room";
-import {
-  useAttached,
-  useMediaRoom,
-  useParticipants,
-  useTracks,
-} from "@/derived/calls/use-media-room";
-import { useTranslate } from "@/i18n/i18n";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { useCallCapabilities } from "@/derived/calls/capabilities";
+import type { MediaParticipant, MediaTrack } from "@/derived/calls/media-room";
+import { useAttached, useParticipants, useTracks } from "@/derived/calls/use-media-room";
 import { useValue } from "@/lib/store/hooks";
-import { Button } from "@/ui/controls/Button";
+import { CallControlBar } from "../controls/entry";
 
 type Props = { title: string; onLeave: () => void };
 
-const switchCamera = (local: LocalMediaParticipant) =>
-  local.setCameraEnabled(!isSending(local, "camera")).catch(() => {});
-
 /** Everybody in the call, one after the other. */
 export function CallPictures({ title, onLeave }: Props) {
-  const translate = useTranslate();
   const participants = useParticipants();
-  const room = useMediaRoom();
+  const { callId, chatId } = useValue(activeCallSessionStore) ?? {};
+  const caps = useCallCapabilities(callId, chatId);
   return (
     <section aria-label={title} className="flex h-full flex-col items-center gap-4 p-8">
       <h2 className="font-bold font-title text-lg">{title}</h2>
@@ -32,16 +20,7 @@ export function CallPictures({ title, onLeave }: Props) {
           <Person key={participant.identity} participant={participant} />
         ))}
       </ul>
-      <div className="flex gap-2">
-        {room && (
-          <Button variant="secondary" onClick={() => void switchCamera(room.local)}>
-            {translate("ulmera.calls.participant.stats.sources.camera")}
-          </Button>
-        )}
-        <Button variant="destructive" onClick={onLeave}>
-          {translate("ulmera.calls.leave")}
-        </Button>
-      </div>
+      <CallControlBar caps={caps} onLeave={onLeave} />
     </section>
   );
 }

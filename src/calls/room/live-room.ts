@@ -112,7 +112,10 @@ export class LiveRoom implements MediaRoom {
           reason: error ?? null,
         });
       })
-      .on(RoomEvent.MediaDevicesError, (error) => this.#tell({ type: "deviceFailed", error }))
+      .on(RoomEvent.MediaDevicesError, (error, kind) => {
+        const device = kind === "audioinput" || kind === "videoinput" ? kind : null;
+        this.#tell({ type: "deviceFailed", device, error });
+      })
       .on(RoomEvent.DataReceived, (bytes, sender) => {
         const participant = sender ? this.#known(sender) : null;
         this.#tell({ type: "dataReceived", bytes, participant });

@@ -35,8 +35,8 @@ export function VolumeSlider({
   const { natural, filled, over, thumbPx } = volumeZones(value, max, threshold);
   const isOver = value > threshold;
   return (
-    <div className="px-2.5 pt-2 pb-3">
-      <div className="mb-3 flex items-center gap-2 text-sm [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:stroke-2 [&_svg]:text-muted-foreground">
+    <div className="px-2.5 pt-2 pb-3 text-sm in-data-sheet:px-4 in-data-sheet:text-base">
+      <div className="mb-3 flex items-center gap-2 [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:stroke-2 [&_svg]:text-muted-foreground">
         {icon}
         <span id={labelId} className="min-w-0 flex-1">
           {label}

@@ -46,7 +46,12 @@ export type MediaRoomEvent =
       readonly participant: MediaParticipant;
       readonly reason: number | null;
     }
-  | { readonly type: "deviceFailed"; readonly error: Error }
+  /** Without a device when it was the screen, which people may also just not choose. */
+  | {
+      readonly type: "deviceFailed";
+      readonly device: "audioinput" | "videoinput" | null;
+      readonly error: Error;
+    }
   /** Without a participant when the sender isn't known here. */
   | {
       readonly type: "dataReceived";

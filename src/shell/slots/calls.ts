@@ -9,3 +9,10 @@ export const participantStatsSlot = new SlotPlace<{
   readonly participant: MediaParticipant;
   readonly onClose: () => void;
 }>();
+
+/** The sounds that the user can play into a call, behind a button of its control bar. */
+export const soundboardSlot = new SlotPlace<{
+  readonly callId: string | null;
+  /** Null in a call that the user reached by a link. */
+  readonly chatId: string | null;
+}>();

@@ -1,0 +1,1 @@
+export { CallControlBar } from "./CallControlBar";

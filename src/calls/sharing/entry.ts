@@ -1,0 +1,1 @@
+export { ScreenButtons } from "./ScreenButtons";

@@ -1,0 +1,131 @@
+import type { MediaPolicy, ScreenTierPolicy, StreamTier } from "@proto/ulmera/v1/domain/call_pb";
+import {
+  activeCallSessionStore,
+  screenTierStore,
+  setScreenTier,
+} from "@/derived/calls/call-session";
+import { screenShareEnabledStore } from "@/derived/calls/local-media";
+import {
+  type CaptureOptions,
+  type LocalMediaParticipant,
+  type MediaTrack,
+  trackOf,
+} from "@/derived/calls/media-room";
+import { streamAudioStore } from "@/derived/calls/preferences";
+import { pageLog } from "@/telemetry/page-log";
+import {
+  appAudioWish,
+  isAudioOnlyStreamStore,
+  startAppAudioCapture,
+  stopAppAudioCapture,
+  stopAppAudioWithoutPicture,
+} from "./app-audio";
+import { screenCaptureOptions, screenSharePublishOptions } from "./screen-options";
+import { findGameSource } from "./screen-picker";
+import { applyScreenTier, findScreenTier } from "./screen-tiers";
+
+/** What the user does with a shared screen. Where nothing else is said, a failure reaches the caller. */
+
+const chosenTier = (): ScreenTierPolicy | undefined =>
+  findScreenTier(activeCallSessionStore.get()?.mediaPolicy, screenTierStore.get());
+
+/** Begins to share or stops all that is streamed. */
+export async function toggleScreenShare(local: LocalMediaParticipant): Promise<void> {
+  if (isAudioOnlyStreamStore.get()) return stopAppAudioCapture();
+  const isSharing = screenShareEnabledStore.get();
+  const wish = appAudioWish();
+  const tier = chosenTier();
+  try {
+    await local.setScreenShareEnabled(
+      !isSharing,
+      screenCaptureOptions(tier),
+      screenSharePublishOptions(tier),
+    );
+  } catch (error) {
+    if (!isSharing) await stopAppAudioWithoutPicture(wish);
+    throw error;
+  }
+  if (isSharing) await stopAppAudioCapture();
+}
+
+/** The same wishes as the room would have when it asks the browser itself. */
+function askForDisplay(capture: CaptureOptions): Promise<MediaStream> {
+  const { width, height, frameRate } = capture.resolution ?? {};
+  const video = width && height ? { width, height, frameRate } : true;
+  return navigator.mediaDevices.getDisplayMedia({ ...capture, video });
+}
+
+/** Shows something else in place of what is shared. Who chooses nothing goes on as before. */
+export async function changeStream(local: LocalMediaParticipant): Promise<void> {
+  const wish = appAudioWish();
+  const tier = chosenTier();
+  const capture = screenCaptureOptions(tier);
+  let stream: MediaStream;
+  try {
+    stream = await askForDisplay(capture);
+  } catch {
+    return stopAppAudioWithoutPicture(wish);
+  }
+  const [video] = stream.getVideoTracks();
+  const [audio] = stream.getAudioTracks();
+  try {
+    if (screenShareEnabledStore.get()) await local.setScreenShareEnabled(false);
+    if (!video && !audio) return;
+    // What the picker has started for the new window meanwhile goes on.
+    void stopAppAudioCapture(wish);
+    if (video) {
+      video.contentHint = capture.contentHint ?? "";
+      const options = screenSharePublishOptions(tier);
+      await local.publishTrack(video, { ...options, source: "screen_share" });
+    }
+    if (audio) {
+      const options = screenSharePublishOptions(undefined);
+      await local.publishTrack(audio, { ...options, source: "screen_share_audio" });
+    }
+  } catch (error) {
+    // Nobody sees them, so nothing may go on capturing.
+    for (const track of stream.getTracks()) track.stop();
+    throw error;
+  }
+}
+
+/** Counts for the next share, too. Never fails. */
+export async function switchScreenTier(
+  local: LocalMediaParticipant,
+  policy: MediaPolicy,
+  tier: StreamTier,
+): Promise<void> {
+  const chosen = findScreenTier(policy, tier);
+  if (!chosen) return;
+  setScreenTier(tier);
+  const media = trackOf(local, "screen_share")?.media;
+  try {
+    if (media) await applyScreenTier(media, chosen);
+  } catch (error) {
+    const fields = { error: String(error), tier };
+    pageLog("web", "warn", "[stream] quality switch failed", fields);
+  }
+}
+
+/** Shares a running game with its sound; where its window isn't found the user is asked. */
+export async function streamGame(local: LocalMediaParticipant, name: string): Promise<void> {
+  const game = await findGameSource(name);
+  const sharing = toggleScreenShare(local);
+  if (game.found && game.hwnd !== undefined) {
+    const startMuted = !streamAudioStore.get();
+    void startAppAudioCapture(game.hwnd, game.title, { startMuted, isForPicture: true });
+  }
+  await sharing;
+}
+
+/** The sound of a stream. Sounds of the soundboard have the same source, and names of their own. */
+export const findStreamAudio = (tracks: readonly MediaTrack[]): MediaTrack | undefined =>
+  tracks.find(
+    ({ source, name }) => source === "screen_share_audio" && !name.startsWith("audioeffect:"),
+  );
+
+/** Lets the others hear the stream, or not. */
+export async function setStreamAudio(track: MediaTrack, isOn: boolean): Promise<void> {
+  streamAudioStore.set(isOn);
+  await track.media?.setMuted(!isOn);
+}
