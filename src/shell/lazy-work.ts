@@ -12,7 +12,7 @@ type LateWork = (client: UlmeraClient, dueAtMs: number) => Unsubscribe;
 
 /** Work that may begin a little later: its code is loaded when the app stands. */
 export const lazyWork =
-  (load: () => Promise<LateWork>): ClientWork =>
+  (load: () => Promise<LateWork>, afterMs = afterStartMs): ClientWork =>
   (client) => {
     const dueAtMs = Date.now();
     let isOver = false;
@@ -21,7 +21,7 @@ export const lazyWork =
       const work = await loadPart(load);
       if (!isOver) stop = work(client, dueAtMs);
     };
-    const timer = setTimeout(() => void keepTrying(begin, () => !isOver), afterStartMs);
+    const timer = setTimeout(() => void keepTrying(begin, () => !isOver), afterMs);
     return () => {
       isOver = true;
       clearTimeout(timer);

@@ -1,21 +1,14 @@
-import type { ClientWork } from "@/client/tasks/client-work";
-import { shouldResumeCall, takeCallResumeId } from "@/derived/calls/call-resume";
+import type { UlmeraClient } from "@/client/current-client";
+import { shouldResumeCall } from "@/derived/calls/call-resume";
+import type { Unsubscribe } from "@/lib/store/value-store";
 import { pageLog } from "@/telemetry/page-log";
 import { joinCall } from "./joining";
 
-/** A copy of the tab, and one that the browser brings back another day, have the key too. */
-function isReload(): boolean {
-  const [navigation] = performance.getEntriesByType("navigation");
-  return (navigation as PerformanceNavigationTiming | undefined)?.type !== "back_forward";
-}
-
-/** Takes the user back into the call that this tab was in before it was loaded anew. */
-export const resumeCallAfterReload: ClientWork = ({ stores }) => {
-  const callId = takeCallResumeId();
-  if (callId === null || !isReload()) return () => {};
+/** Takes the user back into a call after a reload, if there is still somebody in it. */
+export function resumeCall({ stores }: UlmeraClient, callId: string): Unsubscribe {
+  const { callParticipants, syncPhase } = stores;
   const decide = () => {
-    const count = stores.callParticipants.get(callId)?.length ?? 0;
-    const isWorthIt = shouldResumeCall(stores.syncPhase.get(), count);
+    const isWorthIt = shouldResumeCall(syncPhase.get(), callParticipants.get(callId)?.length ?? 0);
     if (isWorthIt === null) return;
     stopListening();
     if (!isWorthIt) return;
@@ -24,7 +17,7 @@ export const resumeCallAfterReload: ClientWork = ({ stores }) => {
       pageLog("web", "warn", "[call-resume] rejoin after reload failed", fields);
     });
   };
-  const stopListening = stores.syncPhase.listen(decide);
+  const stopListening = syncPhase.listen(decide);
   decide();
   return stopListening;
-};
+}

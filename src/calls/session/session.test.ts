@@ -6,7 +6,6 @@ import { JoinCallAsGuestResponseSchema } from "@proto/ulmera/v1/rpc/call_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
-import { writeCallResumeId } from "@/derived/calls/call-resume";
 import {
   activeCallSessionStore,
   callStateStore,
@@ -22,7 +21,7 @@ import { cancelJoin, endCallsWithClient, joinCall, joinCallByLink } from "./join
 import { leaveCall } from "./leaving";
 import { checkMembership, watchRoster } from "./membership";
 import { watchOutgoingRing } from "./outgoing-ring-end";
-import { resumeCallAfterReload } from "./resuming";
+import { resumeCall } from "./resuming";
 import { enterCallOf } from "./starting";
 
 const toast = vi.hoisted(() => Object.assign(vi.fn(), { error: vi.fn() }));
@@ -232,9 +231,8 @@ test.each<[string, string[], string | null]>([
   ["is taken up again", [boris], callX],
   ["is over when nobody is there any more", [], null],
 ])("after a reload the call %s", async (_, people, active) => {
-  writeCallResumeId(callX);
   client.stores.syncPhase.set(SyncPhase.Bootstrapping);
-  stops.push(resumeCallAfterReload(client.asClient()));
+  stops.push(resumeCall(client.asClient(), callX));
   setRoster(callX, ...people);
   await settle();
   expect(client.calls.join).not.toHaveBeenCalled();

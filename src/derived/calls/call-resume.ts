@@ -13,12 +13,18 @@ export function writeCallResumeId(callId: string | null): void {
   }
 }
 
+/** A copy of a tab has its key too, and so has one that the browser brings back another day. */
+function isOtherTab(): boolean {
+  const [navigation] = performance.getEntriesByType("navigation");
+  return (navigation as PerformanceNavigationTiming | undefined)?.type === "back_forward";
+}
+
 /** The call that this tab was in before it was loaded anew; the next one who asks gets null. */
 export function takeCallResumeId(): string | null {
   try {
     const callId = sessionStorage.getItem(resumeKey);
     sessionStorage.removeItem(resumeKey);
-    return callId || null;
+    return isOtherTab() ? null : callId || null;
   } catch {
     return null;
   }

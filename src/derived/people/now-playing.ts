@@ -2,6 +2,8 @@ import { type Activity, ActivityType } from "@proto/ulmera/v1/domain/activity_pb
 
 export type NowPlaying<Game> = {
   readonly main: Game;
+  /** All of them, the main one first. */
+  readonly games: readonly Game[];
   /** How many more there are. */
   readonly extra: number;
   readonly names: string;
@@ -13,7 +15,12 @@ function nowPlayingOf<Game extends { name: string }>(
   main = games[0],
 ): NowPlaying<Game> | null {
   if (!main?.name) return null;
-  return { main, extra: games.length - 1, names: games.map(({ name }) => name).join(", ") };
+  return {
+    main,
+    games: [main, ...games.filter((game) => game !== main)],
+    extra: games.length - 1,
+    names: games.map(({ name }) => name).join(", "),
+  };
 }
 
 /** As others see it. */

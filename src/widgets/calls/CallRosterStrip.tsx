@@ -8,15 +8,20 @@ import { UserAvatar } from "@/ui/peer/UserAvatar";
 
 const shownPeople = 3;
 
-type Props = { roster: readonly CallParticipant[]; isSelected: boolean };
+type Props = {
+  roster: readonly CallParticipant[];
+  isSelected?: boolean;
+  className?: string;
+};
 
 /** Who is in the call, in the width of a picture. */
-export function CallRosterStrip({ roster, isSelected }: Props) {
+export function CallRosterStrip({ roster, isSelected = false, className }: Props) {
   return (
     <div
       className={cn(
         "popup-motion flex w-16.5 justify-center rounded-bl-xl pb-2",
         isSelected && "bg-primary",
+        className,
       )}
     >
       <AvatarStack

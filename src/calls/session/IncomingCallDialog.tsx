@@ -1,0 +1,71 @@
+import { Phone, PhoneOff } from "lucide-react";
+import { Dialog as Primitive } from "radix-ui";
+import { useState } from "react";
+import type { IncomingCall } from "@/derived/calls/incoming-call";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { OverlayPanel, OverlayRoot } from "@/ui/overlays/OverlayPanel";
+import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
+import { toastError } from "@/ui/overlays/toast-error";
+import { dismissIncomingCall } from "./incoming-ring";
+import { joinCall } from "./joining";
+import { declineCall } from "./leaving";
+import { RingAvatar, RingButton, RingName } from "./ring-parts";
+import { askingCall } from "./ringtone";
+
+/** Whoever is in the middle of a word must not answer with it. */
+function focusPanel(event: Event): void {
+  event.preventDefault();
+  (event.currentTarget as HTMLElement).focus();
+}
+
+/** Asks whether the user takes the call that rings, above whatever they do. */
+export function IncomingCallDialog() {
+  const call = useValue(askingCall);
+  // It still says who it was while it fades.
+  const [shown, setShown] = useState<IncomingCall | null>(null);
+  if (call && call !== shown) setShown(call);
+  return (
+    <OverlayLevelContext value={overlayLevels.ring}>
+      <OverlayRoot open={call !== null}>{shown && <Question call={shown} />}</OverlayRoot>
+    </OverlayLevelContext>
+  );
+}
+
+function Question({ call: { callId, fromUserId } }: { call: IncomingCall }) {
+  const translate = useTranslate();
+  const decline = () => {
+    dismissIncomingCall();
+    void declineCall(callId);
+  };
+  const accept = () => {
+    dismissIncomingCall();
+    joinCall(callId).catch((error) => toastError("ulmera.calls.joinFailed", error));
+  };
+  return (
+    <OverlayPanel
+      form="dialog"
+      role="alertdialog"
+      onOpenAutoFocus={focusPanel}
+      className="max-w-82 overflow-hidden rounded-[28px] p-0 sm:max-w-92"
+    >
+      <div className="noise-surface flex flex-col items-center rounded-[inherit] px-8 pt-10 pb-7 text-center before:opacity-80">
+        <RingAvatar userId={fromUserId} />
+        <Primitive.Title className="mt-5 max-w-full">
+          <RingName userId={fromUserId} />
+        </Primitive.Title>
+        <Primitive.Description className="mt-1">
+          {translate("ulmera.calls.incoming.title")}
+        </Primitive.Description>
+        <div className="mt-9 flex w-54 justify-between">
+          <RingButton meaning="decline" icon={<PhoneOff />} onClick={decline}>
+            {translate("ulmera.calls.incoming.decline")}
+          </RingButton>
+          <RingButton meaning="accept" icon={<Phone />} onClick={accept}>
+            {translate("ulmera.calls.incoming.accept")}
+          </RingButton>
+        </div>
+      </div>
+    </OverlayPanel>
+  );
+}
