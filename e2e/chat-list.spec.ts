@@ -60,7 +60,7 @@ test("what waits is counted in every browser, and read in every browser", async 
   const pages = [await openAs(browser, anna), await openAs(browser, anna)] as const;
   const expectRow = async (text: RegExp) => {
     for (const page of pages) {
-      const button = row(page, "Hikes").getByRole("button");
+      const button = row(page, "Hikes").getByRole("button").first();
       await expect(button).toHaveAccessibleName(text);
     }
   };
@@ -92,7 +92,7 @@ test("after a reload the list comes as it was, in one piece", async ({ browser }
   await service.as(anna).chat.updateChatUserSettings({ chatId: chats[2]?.id, isArchived: true });
   const page = await openAs(browser, anna);
   await expect(rows(page)).toHaveText([/Second/, /Fourth/, /First/, /Saved Messages/]);
-  const before = await rows(page).getByRole("button").evaluateAll(readRows);
+  const before = await page.locator("[data-left-peer-key] > button").evaluateAll(readRows);
   await page.addInitScript(`
     globalThis.seenLists = [];
     const readRows = ${readRows};

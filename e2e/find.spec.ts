@@ -177,7 +177,7 @@ test("a topic is made, written in and muted, and the others see it live", async 
   await hers.getByRole("menuitem", { name: "Create topic" }).click();
   await hers.getByRole("textbox", { name: "Topic name" }).fill("Tomatoes  and beans");
   await hers.keyboard.press("Enter");
-  await panel(hers).getByRole("listitem").getByRole("button").click();
+  await panel(hers).getByRole("listitem").getByRole("button").first().click();
   await write(hers, "They are red");
   const topic = panel(his).getByRole("listitem");
   await expect(topic.getByRole("button")).toHaveAccessibleName(
