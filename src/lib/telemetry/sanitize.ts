@@ -68,7 +68,10 @@ class Projection {
   readonly #path = new Set<object>();
   #nodes = 0;
 
-  constructor(private left: number) {}
+  constructor(
+    private left: number,
+    private readonly clean: (text: string) => string,
+  ) {}
 
   visit(value: unknown, depth: number): unknown {
     this.#nodes++;
@@ -101,7 +104,7 @@ class Projection {
   }
 
   #text(value: string): string {
-    let text = sanitizeText(value);
+    let text = this.clean(value);
     if (bytes(text) > this.left) {
       // An escaped character takes six bytes at most.
       text = `${text.slice(0, Math.max(0, Math.floor((this.left - 48) / 6)))}[truncated]`;
@@ -153,7 +156,11 @@ class Projection {
 }
 
 /** What may be told of any value: plain JSON of at most so many bytes, without private members. */
-export function diagnosticValue(value: unknown, maxBytes = 16_384): unknown {
-  const result = new Projection(maxBytes - 128).visit(value, 0);
+export function diagnosticValue(
+  value: unknown,
+  maxBytes = 16_384,
+  clean: (text: string) => string = sanitizeText,
+): unknown {
+  const result = new Projection(maxBytes - 128, clean).visit(value, 0);
   return bytes(result) > maxBytes ? { omitted: "byte_budget" } : result;
 }

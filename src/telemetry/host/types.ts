@@ -25,7 +25,7 @@ export type HostLogLevel = "debug" | "info" | "warn" | "error";
 
 /** What the desktop host tells its makers. Nothing of it ever throws. */
 export type DesktopTelemetry = {
-  start(name: string, attributes?: Attributes, parent?: TraceCarrier): DesktopOperation;
+  start(name: string, attributes?: Attributes): DesktopOperation;
   /** Runs something as an operation; what it throws is passed on. */
   run<T>(name: string, work: () => T | Promise<T>, carrier?: unknown): Promise<T>;
   event(name: string, attributes?: Attributes): void;

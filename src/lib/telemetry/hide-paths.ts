@@ -1,0 +1,23 @@
+import { sanitizeText } from "./sanitize";
+
+const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+
+/** What errors of the file system put between quotes: it names people and their files. */
+const quotedPath = /(['"`])(?:\/|~\/|\\\\|[a-z]:[\\/]|file:\/\/)[^\n]{0,1000}\1/gi;
+
+/**
+ * `sanitizeText` for a program that runs on somebody's computer: the given folders read "~", and a
+ * path between quotes "[path]".
+ */
+export function pathHider(folders: readonly string[]): (text: string) => string {
+  const spellings = folders
+    .filter((folder) => folder.length > 1)
+    .flatMap((folder) => [folder, folder.replaceAll("\\", "/"), encodeURI(folder)])
+    // The longest first: the user's data lie inside of the home folder.
+    .sort((a, b) => b.length - a.length);
+  const known = spellings.length > 0 ? new RegExp(spellings.map(escaped).join("|"), "gi") : null;
+  return (text) => {
+    const hidden = text.replace(quotedPath, "[path]");
+    return sanitizeText(known ? hidden.replace(known, "~") : hidden);
+  };
+}

@@ -1,0 +1,111 @@
+import type { Attributes, Counter, Histogram, Tracer } from "@opentelemetry/api";
+import type { Logger } from "@opentelemetry/api-logs";
+import { OTLPLogExporter } from "@opentelemetry/exporter-logs-otlp-proto";
+import { OTLPMetricExporter } from "@opentelemetry/exporter-metrics-otlp-proto";
+import { OTLPTraceExporter } from "@opentelemetry/exporter-trace-otlp-proto";
+import { resourceFromAttributes } from "@opentelemetry/resources";
+import { BatchLogRecordProcessor, LoggerProvider } from "@opentelemetry/sdk-logs";
+import { MeterProvider, PeriodicExportingMetricReader } from "@opentelemetry/sdk-metrics";
+import { BatchSpanProcessor, TracerProvider } from "@opentelemetry/sdk-trace";
+import { createDeliveryDiagnostics, type DeliveryDiagnostics } from "@/lib/telemetry/delivery";
+
+export type SignalOptions = {
+  /** Where the collector is, without a "/" at the end; null: nothing leaves the program. */
+  readonly endpoint: string | null;
+  /** Of tracer and logger. */
+  readonly scope: string;
+  readonly resource: Attributes;
+  readonly metricResource: Attributes;
+};
+
+/** Spans, logs and measurements of one program, on their way to the collector. */
+export type Signals = {
+  readonly tracer: Tracer;
+  readonly logger: Logger;
+  readonly durations: Histogram;
+  readonly events: Counter;
+  /** Counts what telemetry itself lost. */
+  readonly lose: (count?: number) => void;
+  readonly delivery: DeliveryDiagnostics;
+  flush(): Promise<void>;
+  shutdown(): Promise<void>;
+};
+
+export const signalUrls = (endpoint: string) => ({
+  traces: `${endpoint}/v1/traces`,
+  logs: `${endpoint}/v1/logs`,
+  metrics: `${endpoint}/v1/metrics`,
+});
+
+const exportEveryMs = 5000;
+const measureEveryMs = 30_000;
+const maxQueueSize = 2048;
+
+/** Ends or sends all of them, whatever becomes of one. */
+const forAll = async (work: readonly Promise<unknown>[]) => void (await Promise.allSettled(work));
+
+export function createSignals(options: SignalOptions): Signals {
+  const { endpoint, scope } = options;
+  const urls = endpoint === null ? null : signalUrls(endpoint);
+  const resource = resourceFromAttributes(options.resource);
+
+  const meters = new MeterProvider({
+    resource: resourceFromAttributes(options.metricResource),
+    readers: urls
+      ? [
+          new PeriodicExportingMetricReader({
+            exporter: new OTLPMetricExporter({ url: urls.metrics }),
+            exportIntervalMillis: measureEveryMs,
+          }),
+        ]
+      : [],
+  });
+  const meter = meters.getMeter("ulmera.client");
+  const losses = meter.createCounter("ulmera.client.telemetry.diagnostics");
+  const lose = (count = 1) => losses.add(count);
+  const delivery = createDeliveryDiagnostics(lose);
+  const batch = {
+    maxQueueSize,
+    scheduledDelayMillis: exportEveryMs,
+    selfObsMeterProvider: delivery.provider,
+  };
+  const tracers = new TracerProvider({
+    resource,
+    spanProcessors: urls
+      ? [
+          new BatchSpanProcessor({
+            ...batch,
+            exporter: delivery.observeExporter(
+              new OTLPTraceExporter({ url: urls.traces }),
+              "traces",
+            ),
+            maxExportBatchSize: 64,
+          }),
+        ]
+      : [],
+  });
+  const loggers = new LoggerProvider({
+    resource,
+    processors: urls
+      ? [
+          new BatchLogRecordProcessor({
+            ...batch,
+            exporter: delivery.observeExporter(new OTLPLogExporter({ url: urls.logs }), "logs"),
+            maxExportBatchSize: 32,
+          }),
+        ]
+      : [],
+  });
+  const providers = [loggers, tracers, meters];
+
+  return {
+    tracer: tracers.getTracer(scope),
+    logger: loggers.getLogger(scope),
+    durations: meter.createHistogram("ulmera.client.operation.duration", { unit: "ms" }),
+    events: meter.createCounter("ulmera.client.events"),
+    lose,
+    delivery,
+    flush: () => forAll(providers.map((provider) => provider.forceFlush())),
+    shutdown: () => forAll(providers.map((provider) => provider.shutdown())),
+  };
+}
