@@ -1,4 +1,5 @@
 export { AudioLevelBar } from "./AudioLevelBar";
 export { ParticipantTile } from "./ParticipantTile";
 export { ReconnectingTile } from "./ReconnectingTile";
+export { usePerson } from "./use-person";
 export { VolumeSlider } from "./VolumeSlider";

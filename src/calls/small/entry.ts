@@ -1,0 +1,2 @@
+export { FloatingCallWindow } from "./FloatingCallWindow";
+export { MinimizedCallCard } from "./MinimizedCallCard";
