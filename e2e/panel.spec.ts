@@ -81,6 +81,19 @@ test("people talk in a thread, and the chat beside it stays where it is", async 
   await expect(panel(page)).toHaveCount(0);
 });
 
+test("a chat that ends in comments opens with the message that they belong to", async ({
+  browser,
+}) => {
+  const rootId = await write(boris, "Where to?");
+  let msgId = rootId;
+  for (let index = 1; index <= 100; index++) {
+    msgId = await write(boris, `Line ${index}`, { threadRootMsgId: rootId });
+  }
+  await service.as(anna).timeline.markRead({ timelineId, msgId });
+  const page = await open(browser, anna);
+  await expect(messageOf(page, rootId)).toContainText("100 comments");
+});
+
 test("a thread that a page begins with follows what its reader writes", async ({ browser }) => {
   const rootId = await write(boris, "Where to?");
   await write(boris, "To the forest", { threadRootMsgId: rootId });

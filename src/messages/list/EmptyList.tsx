@@ -25,12 +25,14 @@ type Props = { isLoading: boolean; refusal?: string; loadOlder: LoadOlderProps |
 
 export function EmptyList({ isLoading, refusal, loadOlder }: Props) {
   const translate = useTranslate();
+  // Older ones come by themselves. Until then nobody knows whether there is nothing.
+  const isWaiting = isLoading || (loadOlder !== null && !loadOlder.isSearching && !refusal);
   return (
     <div className="m-auto flex flex-col items-center gap-2 p-6 text-muted-foreground">
-      {loadOlder && !isLoading && !refusal && <LoadOlderButton {...loadOlder} />}
-      {isLoading && <Spinner />}
+      {loadOlder && !isWaiting && !refusal && <LoadOlderButton {...loadOlder} />}
+      {isWaiting && <Spinner />}
       <p role="status">
-        {refusal ?? translate(`ulmera.middle.list.${isLoading ? "loadingMessages" : "noMessages"}`)}
+        {refusal ?? translate(`ulmera.middle.list.${isWaiting ? "loadingMessages" : "noMessages"}`)}
       </p>
     </div>
   );

@@ -30,10 +30,10 @@ export function useListEdges({ items, window, isOpened }: ShownItems, options: O
     else if (!isTop && hasNewer) options.onLoadNewer?.();
   });
 
-  // Watched anew after every change, so that an edge that is still near reports itself again.
+  // Watched anew after every change, so that an edge that is still near reports itself again. An empty
+  // list has its edges too: all that is loaded may be comments, which stand elsewhere.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
-    if (items.length === 0) return;
     const observer = new IntersectionObserver(
       (entries) => {
         for (const { isIntersecting, target } of entries) {

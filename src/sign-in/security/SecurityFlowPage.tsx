@@ -39,7 +39,8 @@ function useFlowRunner() {
   return { ...runner, errorText: error || (flowError ? identityErrorText(flowError) : "") };
 }
 
-type LeaveProps = { leave: () => void };
+/** Where to; without it, out of the security screens. */
+type LeaveProps = { leave: (to?: string) => void };
 
 function NoFlow({ leave, isAuthenticated }: LeaveProps & { isAuthenticated: boolean }) {
   const translate = useTranslate();
@@ -49,7 +50,7 @@ function NoFlow({ leave, isAuthenticated }: LeaveProps & { isAuthenticated: bool
       title={translate("ulmera.security.title")}
       subtitle={translate("ulmera.security.idle.subtitle")}
       actions={
-        <Button size="lg" onClick={leave}>
+        <Button size="lg" onClick={() => leave()}>
           {translate(isAuthenticated ? "ulmera.security.toApp" : "ulmera.security.toLogin")}
         </Button>
       }
