@@ -35,6 +35,7 @@ const turnAway = (page: Page, visibility: DocumentVisibilityState) =>
   }, visibility);
 
 test("the page opens without a connection, and renews itself only while nobody looks", async ({
+  context,
   page,
 }) => {
   const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
@@ -48,19 +49,25 @@ test("the page opens without a connection, and renews itself only while nobody l
   await expect(page.getByText("Anna Lind")).toBeVisible();
   await service.start();
 
+  const other = await context.newPage();
+  await other.goto(service.url);
+  await expect(other.getByText("Anna Lind")).toBeVisible();
+  const isOld = (tab: Page) => tab.evaluate(() => "isOldPage" in window).catch(() => true);
+  for (const tab of [page, other]) {
+    await tab.evaluate(() => Object.assign(window, { isOldPage: true }));
+  }
   appendFileSync(`${dist(copy)}/sw.js`, "// newer");
-  await page.evaluate(async () => {
-    const registration = await navigator.serviceWorker.ready;
-    await registration.update();
-    Object.assign(window, { isOldPage: true });
-  });
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
   const isWaiting = () =>
     page.evaluate(async () => (await navigator.serviceWorker.ready).waiting !== null);
   await expect.poll(isWaiting).toBe(true);
-  expect(await page.evaluate(() => "isOldPage" in window)).toBe(true);
-  await turnAway(page, "hidden");
-  await expect.poll(() => page.evaluate(() => "isOldPage" in window).catch(() => true)).toBe(false);
-  await expect(page.getByText("Anna Lind")).toBeVisible();
+  expect(await isOld(page)).toBe(true);
+  // The second one finds the newer worker at work already.
+  for (const tab of [page, other]) {
+    await turnAway(tab, "hidden");
+    await expect.poll(() => isOld(tab)).toBe(false);
+    await expect(tab.getByText("Anna Lind")).toBeVisible();
+  }
 });
 
 test("where pages can't notify, the worker does, and a press leads to the message", async ({

@@ -18,7 +18,8 @@ let waiting: ServiceWorker | null = null;
 /** Loads the page anew, in its newest version: one that waits takes over first. */
 export function reloadNewest(): void {
   const worker = waiting;
-  if (!worker) {
+  // Another tab may have let it take over already: nothing more comes of waiting for it.
+  if (worker?.state !== "installed") {
     location.reload();
     return;
   }
