@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { randomUuid } from "@/wire/ids";
 import { idOf, idText } from "../core/ids";
 import type { TestService, TestUser } from "../testing";
+import { postAction } from "./post";
 import { type Scene, startScene, to } from "./test-scene";
 
 let service: TestService;
@@ -83,18 +84,43 @@ test("albums stay together, in order, and a repeated request makes no second cop
   expect(scene.timelineEvents(target.timelineId)).toHaveLength(3);
 });
 
+test("polls and lists begin anew where they come to, and notices stay behind", async () => {
+  const [from, target] = [scene.chat([anna]), scene.chat([anna])];
+  const { timeline } = service.as(anna);
+  const send = (content: object) => timeline.sendMessage({ ...to(from.timelineId), ...content });
+  const options = [{ text: "Lake" }, { text: "Hill" }];
+  await send({ poll: { question: { text: "Where to?" }, options, publicVoters: true } });
+  await send({ todo: { title: { text: "Bags" }, items: [{ text: "Tea" }] } });
+  const { timelineId } = from;
+  await timeline.votePoll({ timelineId, msgId: 1n, optionIds: [2] });
+  await timeline.setTodoCompletion({ timelineId, msgId: 2n, itemId: 1, completed: true });
+  await timeline.setPin({ timelineId, msgId: 1n, pinned: true });
+
+  const request = { ...to(target.timelineId), fromTimelineId: timelineId, msgIds: [1n, 2n, 3n] };
+  expect((await timeline.forwardMessages(request)).messages).toHaveLength(2);
+  const { polls, todos } = await timeline.getHistory({
+    timelineId: target.timelineId,
+    direction: 1,
+  });
+  expect(polls).toMatchObject([{ question: { text: "Where to?" }, publicVoters: true }]);
+  expect(polls[0]?.options.map(({ text, votersCount }) => [text?.text, votersCount])).toEqual([
+    ["Lake", 0],
+    ["Hill", 0],
+  ]);
+  expect(todos).toMatchObject([{ items: [{ title: { text: "Tea" }, completions: [] }] }]);
+});
+
 test("what may not leave its chat stays there", async () => {
   const [from, target] = [scene.chat([anna, oleg]), scene.chat([oleg])];
-  await service.as(anna).timeline.sendMessage({
-    ...to(from.timelineId),
-    todo: { title: { text: "Pack" }, items: [{ text: "Tent" }] },
+  service.engine.transact((tx) => {
+    postAction(tx, from, anna.id, { case: "titleChanged", value: {} });
   });
   await scene.say(anna, from.timelineId, "for us only");
   const forward = (user: TestUser, msgId: bigint) =>
     service.as(user).timeline.forwardMessages({
       ...to(target.timelineId),
       fromTimelineId: from.timelineId,
-      msgIds: [2n, msgId],
+      msgIds: [msgId],
     });
   await expect(forward(oleg, 1n)).rejects.toMatchObject({ kind: "notForwardable" });
   await expect(forward(oleg, 7n)).rejects.toMatchObject({ kind: "messageNotFound" });

@@ -5,14 +5,18 @@ import {
   type MessageForward,
   MessageForwardSchema,
 } from "@proto/ulmera/v1/domain/timeline_pb";
-import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import {
+  SendMessageRequest_NewPollSchema,
+  SendMessageRequest_NewTodoSchema,
+  type TimelineService,
+} from "@proto/ulmera/v1/rpc/timeline_pb";
 import { requireWriter } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { allows } from "../people/privacy";
-import { isPollOrTodo } from "./content";
+import type { Content } from "./content";
 import { requireMessage } from "./find";
 import { copyPage } from "./link-previews";
 import { requirePatience } from "./may-send";
@@ -20,10 +24,40 @@ import { madeBefore, remember } from "./repeats";
 import { sendMessage } from "./send";
 import { openTarget } from "./targets";
 
-function requireForwardable(tx: Transaction, timelineId: string, msgId: bigint): Message {
-  const message = requireMessage(tx, timelineId, msgId);
-  if (message.action || isPollOrTodo(message)) throw refuse("timeline", "notForwardable");
-  return message;
+type Lists = Pick<Content, "poll" | "todo">;
+
+/** What happened in a chat stays there, without keeping back what was said around it. */
+function requireForwardable(
+  tx: Transaction,
+  timelineId: string,
+  msgIds: readonly bigint[],
+): Message[] {
+  const messages = msgIds.map((msgId) => requireMessage(tx, timelineId, msgId));
+  const said = messages.filter(({ action }) => !action);
+  if (said.length === 0) throw refuse("timeline", "notForwardable");
+  return said;
+}
+
+/** A poll or to-do list begins anew where it comes to: nobody there has voted or ticked yet. */
+function listsOf({ tables }: Transaction, { timelineId, msgId }: Message): Lists {
+  const key = [idText(timelineId), msgId] as const;
+  const [poll, todo] = [tables.polls.get(...key), tables.todos.get(...key)];
+  return {
+    poll: poll && {
+      ...create(SendMessageRequest_NewPollSchema),
+      question: poll.question,
+      options: poll.options.flatMap(({ text }) => text ?? []),
+      multipleChoice: poll.multipleChoice,
+      publicVoters: poll.publicVoters,
+    },
+    todo: todo && {
+      ...create(SendMessageRequest_NewTodoSchema),
+      title: todo.title,
+      items: todo.items.flatMap(({ title }) => title ?? []),
+      othersCanAppend: todo.othersCanAppend,
+      othersCanComplete: todo.othersCanComplete,
+    },
+  };
 }
 
 /** Names who wrote a message first; only by name when he doesn't let the forwarding person link him. */
@@ -53,7 +87,7 @@ export const forwardMethods: Handlers<typeof TimelineService> = {
     }
     const msgIds = [...new Set(request.msgIds)].sort((a, b) => (a < b ? -1 : 1));
     if (msgIds.length === 0) throw invalid("no message is chosen");
-    const sources = msgIds.map((msgId) => requireForwardable(tx, fromId, msgId));
+    const sources = requireForwardable(tx, fromId, msgIds);
 
     const { timelineId, createdChat } = openTarget(tx, me, request.target);
     const albums = new Map<string, string>();
@@ -64,7 +98,8 @@ export const forwardMethods: Handlers<typeof TimelineService> = {
     const messages = sources.map((source) => {
       const { text, fileIds, webPageId, forwardsCount = 0 } = source;
       tx.tables.messages.put({ ...source, forwardsCount: forwardsCount + 1 });
-      const content = { text, fileIds, groupedId: newAlbum(idText(source.groupedId)) };
+      const groupedId = newAlbum(idText(source.groupedId));
+      const content = { text, fileIds, groupedId, ...listsOf(tx, source) };
       const forward = headerOf(tx, chat, source, me);
       const sender = { userId: me, origin };
       const further = { forward, webPageId: copyPage(tx, webPageId) };

@@ -1,3 +1,5 @@
+import { create } from "@bufbuild/protobuf";
+import { MessageAction_MessagePinnedSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { expect, test } from "vitest";
 import { buildListItems } from "./items";
 import { testRow, testRows } from "./testing";
@@ -9,12 +11,16 @@ test("a range holds what is shown between two messages, albums whole", () => {
     testRow(3, { message: { isDeleted: true } }),
     ...testRows(4, 5, { groupedId: "a" }),
     testRow(0, { key: "p:x", isOwn: true }),
-    testRow(6),
+    testRow(6, {
+      action: { case: "messagePinned", value: create(MessageAction_MessagePinnedSchema) },
+    }),
+    testRow(7),
   ];
   const items = buildListItems(rows, { lastReadMsgId: 0n, isBroadcast: false });
-  expect(idsBetween(items, "6", "2")).toEqual(["2", "4", "5", "6"]);
+  expect(idsBetween(items, "7", "2")).toEqual(["2", "4", "5", "7"]);
   expect(idsBetween(items, "4", "2")).toEqual(["2", "4", "5"]);
-  expect(idsBetween(items, "6", "9")).toEqual([]);
+  expect(idsBetween(items, "6", "5")).toEqual(["4", "5"]);
+  expect(idsBetween(items, "7", "9")).toEqual([]);
 });
 
 test.each([

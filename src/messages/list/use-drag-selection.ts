@@ -35,7 +35,10 @@ type Options = {
   readonly onToggleSelected: (row: MessageRow) => void;
 };
 
-/** The messages from one to another, in the order of the list; none when one of them is gone. */
+/**
+ * The messages from one to another, in the order of the list, without the notices between them; none
+ * when one of the two is gone.
+ */
 export function idsBetween(
   items: readonly MessageListItem[],
   oneId: string,
@@ -47,9 +50,10 @@ export function idsBetween(
     groups.findIndex((rows) => rows.some(({ msgId }) => String(msgId) === id));
   const [first = -1, last = -1] = [indexOf(oneId), indexOf(otherId)].sort((a, b) => a - b);
   if (first < 0) return [];
-  const sent = groups
+  const sent = items
     .slice(first, last + 1)
-    .flatMap((rows) => rows.filter(({ msgId }) => msgId > 0n));
+    .filter(({ kind }) => kind === "message")
+    .flatMap((item) => rowsOfItem(item).filter(({ msgId }) => msgId > 0n));
   return sent.map(({ msgId }) => String(msgId));
 }
 
