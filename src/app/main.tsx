@@ -23,30 +23,30 @@ import { renderErrorHooks } from "./render-errors";
 import { refuseStrayFiles } from "./stray-files";
 import { startWakeLock } from "./wake-lock";
 
-// The order counts, and nothing here waits for the network.
-watchStaleChunks();
-if (appTelemetry.active()) {
-  void import("./telemetry-states").then((states) => states.registerTelemetryStates());
-}
-loadAppWithSession();
-void loadPublicConfig();
-void resumeAuthFlowOnce();
-void startSecurityFlowResume();
-watchAccountDeletion();
-if (isFramelessWindow) document.documentElement.style.setProperty("--titlebar-h", "32px");
-followUpdater();
-playUpdateMock();
-watchDisplayMode();
-trackVisualViewport();
-captureInstallPrompt();
-void registerServiceWorker();
-startWakeLock();
-refuseStrayFiles();
-installTheme();
-keepPressesInTurns();
+/** Starts the app and draws its page, whose texts have come beside its code. */
+export function startApp(texts: Dictionary): void {
+  // The order counts, and nothing here waits for the network.
+  watchStaleChunks();
+  if (appTelemetry.active()) {
+    void import("./telemetry-states").then((states) => states.registerTelemetryStates());
+  }
+  loadAppWithSession();
+  void loadPublicConfig();
+  void resumeAuthFlowOnce();
+  void startSecurityFlowResume();
+  watchAccountDeletion();
+  if (isFramelessWindow) document.documentElement.style.setProperty("--titlebar-h", "32px");
+  followUpdater();
+  playUpdateMock();
+  watchDisplayMode();
+  trackVisualViewport();
+  captureInstallPrompt();
+  void registerServiceWorker();
+  startWakeLock();
+  refuseStrayFiles();
+  installTheme();
+  keepPressesInTurns();
 
-/** Draws the page, whose texts have come beside its code. */
-export function showPage(texts: Dictionary): void {
   addTexts(texts);
   const root = document.getElementById("root");
   if (!root) throw new Error("Root element #root not found");

@@ -39,14 +39,14 @@ test.each([
   expect(page.appTelemetry.active()).toBe(starts);
 });
 
-test("the application loads after telemetry started, also when the start failed", async () => {
+test("the application starts after telemetry has, also when that failed", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   for (const fails of [false, true]) {
     const page = await loadPage();
     const order: string[] = [];
     const { startPage } = await import("./start-page");
     await startPage(
-      async () => order.push("application"),
+      async () => () => void order.push("application"),
       async () => {
         await new Promise((resolve) => setTimeout(resolve, 5));
         order.push("telemetry");
@@ -56,6 +56,22 @@ test("the application loads after telemetry started, also when the start failed"
     );
     expect(order).toEqual(["telemetry", "application"]);
   }
+  warn.mockRestore();
+});
+
+test("nobody waits for telemetry that doesn't come, nor does it come late", async () => {
+  const page = await loadPage();
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.useFakeTimers();
+  const started = page.ensureTelemetryStarted(
+    () => new Promise((resolve) => setTimeout(() => resolve(page.client as never), 5000)),
+  );
+  await vi.advanceTimersByTimeAsync(1001);
+  await started;
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(page.appTelemetry.active()).toBe(false);
+  expect(page.client.shutdown).toHaveBeenCalledOnce();
   warn.mockRestore();
 });
 

@@ -1,6 +1,7 @@
 import { appCommit, appConfig, appVersion } from "@/lib/app-config";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { telemetryConsent } from "./consent";
+import type { CaptureOptions, SnapshotOptions, SnapshotResult } from "./errors/types";
 import {
   type Attributes,
   type OperationHandle,
@@ -11,23 +12,18 @@ import {
 import type { TraceCarrier } from "./trace-carrier";
 
 export type LogLevelName = "debug" | "info" | "warn" | "error";
-export type CaptureOptions = {
-  handled?: boolean;
-  groupKey?: string;
-  extensions?: Record<string, unknown>;
-  state?: unknown;
-};
-export type SnapshotOptions = { maxBytes?: number };
-export type SnapshotAnswer =
-  { status: "ok"; value: Record<string, unknown> } | { status: "unavailable"; reason: string };
 
 /** The page's telemetry client: what the facade passes its calls to while one runs. */
-export type PageTelemetryClient = TelemetrySink & {
+export type PageTelemetryClient = {
+  /** Records operations of whoever is signed in now, and of nobody else later. */
+  headless(): TelemetrySink;
+  event(name: string, attributes?: Attributes): void;
+  state(name: string, read: () => unknown): () => void;
   capture(error: unknown, options?: CaptureOptions): void;
   log(namespace: string, level: LogLevelName, message: string, data?: object): void;
   setAccount(accountId: string | null): Promise<void>;
   transition(name: string, previous: unknown, current: unknown): void;
-  snapshot(options?: SnapshotOptions): SnapshotAnswer;
+  snapshot(options?: SnapshotOptions): SnapshotResult;
   flush(): Promise<void>;
   stats(): unknown;
   deliveryStats(): unknown;
@@ -42,6 +38,9 @@ export type PageTelemetryOptions = {
 };
 export type PageTelemetryFactory = (options: PageTelemetryOptions) => Promise<PageTelemetryClient>;
 
+/** Nobody looks at an empty page for telemetry's sake. */
+const longestStartMs = 1000;
+
 let client: PageTelemetryClient | null = null;
 let starting: Promise<void> | null = null;
 
@@ -54,8 +53,8 @@ const ask = <T>(use: (current: PageTelemetryClient) => T): T | undefined =>
  */
 export const appTelemetry = {
   operation: (name: string, attributes: Attributes = {}, parent?: TraceCarrier): OperationHandle =>
-    new OperationTelemetry(client).start(name, attributes, parent),
-  headless: (): TelemetrySink | null => client,
+    new OperationTelemetry(appTelemetry.headless()).start(name, attributes, parent),
+  headless: (): TelemetrySink | null => ask((to) => to.headless()) ?? null,
   event: (name: string, attributes: Attributes = {}) => ask((to) => to.event(name, attributes)),
   capture: (error: unknown, options?: CaptureOptions) => ask((to) => to.capture(error, options)),
   log: (namespace: string, level: LogLevelName, message: string, data?: object) =>
@@ -71,16 +70,27 @@ export const appTelemetry = {
   deliveryStats: () => ask((to) => to.deliveryStats()),
 };
 
+const wait = (milliseconds: number) =>
+  new Promise<null>((resolve) => setTimeout(() => resolve(null), milliseconds));
+
 async function start(createClient: PageTelemetryFactory): Promise<void> {
   try {
     // Lets the page paint its first frame before the telemetry code loads.
-    await new Promise((resolve) => setTimeout(resolve));
-    const created = await createClient({
+    await wait(0);
+    const creating = createClient({
       service: location.protocol === "file:" ? "ulmera-desktop-renderer" : "ulmera-web",
       version: appVersion,
       commit: appCommit,
       environment: appConfig.iam.environment,
     });
+    const created = await Promise.race([creating, wait(longestStartMs)]);
+    if (!created) {
+      creating.then(
+        (late) => late.shutdown(),
+        () => {},
+      );
+      throw new Error("telemetry didn't start in time");
+    }
     if (!telemetryConsent.get()) return await created.shutdown(); // refused meanwhile
     client = created;
     appTelemetry.event("app.bootstrap.started");

@@ -1,16 +1,19 @@
 import { appTelemetry, ensureTelemetryStarted, type PageTelemetryFactory } from "./app-telemetry";
 
 /**
- * Loads the application once telemetry runs, or once it is known that it won't, so that the start
- * itself is observed.
+ * Starts the application once telemetry runs, or once it is known that it won't, so that the start
+ * itself is observed. The code of both loads at the same time.
  */
 export async function startPage(
-  loadApplication: () => Promise<unknown>,
+  loadApplication: () => Promise<() => void>,
   createClient?: PageTelemetryFactory,
 ): Promise<void> {
-  await ensureTelemetryStarted(createClient);
   try {
-    await loadApplication();
+    const [startApplication] = await Promise.all([
+      loadApplication(),
+      ensureTelemetryStarted(createClient),
+    ]);
+    startApplication();
     appTelemetry.event("app.bootstrap.completed");
   } catch (error) {
     appTelemetry.capture(error, { handled: false, groupKey: "app.bootstrap" });

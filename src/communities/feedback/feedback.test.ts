@@ -63,7 +63,7 @@ test.each([
 ])("%s", async (_, isActive, state, contextJson) => {
   const client = new TestClient();
   vi.spyOn(appTelemetry, "active").mockReturnValue(isActive);
-  vi.spyOn(appTelemetry, "snapshot").mockReturnValue({ status: "ok", value: { state } });
+  vi.spyOn(appTelemetry, "snapshot").mockReturnValue({ status: "ok", value: { state } as never });
   const input = { category: FeedbackCategory.IDEA, text: "", includeTechnical: true };
   await submitFeedback({ ...input, screenshots: [] });
   expect(client.feedback.submit.mock.lastCall).toMatchObject([{ contextJson }]);

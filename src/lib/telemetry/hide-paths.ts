@@ -5,6 +5,10 @@ const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 /** What errors of the file system put between quotes: it names people and their files. */
 const quotedPath = /(['"`])(?:\/|~\/|\\\\|[a-z]:[\\/]|file:\/\/)[^\n]{0,1000}\1/gi;
 
+/** Somebody's home, wherever a path begins. */
+const home =
+  /(?<=^|[\s('"`=]|file:\/\/)(?:\/home\/|\/Users\/|\/?[a-z]:[\\/]Users[\\/])[^\s\\/:'"`)]+/gi;
+
 /**
  * `sanitizeText` for a program that runs on somebody's computer: the given folders read "~", and a
  * path between quotes "[path]".
@@ -18,6 +22,6 @@ export function pathHider(folders: readonly string[]): (text: string) => string 
   const known = spellings.length > 0 ? new RegExp(spellings.map(escaped).join("|"), "gi") : null;
   return (text) => {
     const hidden = text.replace(quotedPath, "[path]");
-    return sanitizeText(known ? hidden.replace(known, "~") : hidden);
+    return sanitizeText((known ? hidden.replace(known, "~") : hidden).replace(home, "~"));
   };
 }

@@ -1,0 +1,245 @@
+/** One error report that waits for the collector. */
+export type ErrorOutboxEntry = {
+  readonly id: string;
+  readonly payload: string;
+  readonly bytes: number;
+  readonly created: number;
+  readonly expires: number;
+  /** Not before then, unless somebody insists. */
+  readonly next: number;
+  /** How often it couldn't be sent. */
+  readonly attempts: number;
+  /** Who is sending it, and until when nobody else may. */
+  readonly owner?: string;
+  readonly lease?: number;
+};
+
+export type OutboxLimits = { readonly maxBytes: number; readonly maxEntries: number };
+
+const storeName = "records";
+const openTimeoutMs = 3000;
+const transactionTimeoutMs = 5000;
+const leaseMs = 30_000;
+const maxClaimed = 32;
+
+/** 1 to 2 s after the first failure, up to a minute later on. */
+export function errorOutboxRetryDelay(attempts: number, random = Math.random): number {
+  const base = Math.min(60_000, 1000 * 2 ** Math.min(attempts, 6));
+  return Math.floor(base / 2 + (random() * base) / 2);
+}
+
+const isBroken = ({ bytes }: ErrorOutboxEntry) => !Number.isSafeInteger(bytes) || bytes < 0;
+
+/**
+ * The database of one outbox. Several tabs may use it at once: what one of them sends, the others
+ * leave alone. What is said to be stored is on the disk.
+ */
+export class ErrorOutboxStore {
+  readonly #name: string;
+  readonly #limits: OutboxLimits;
+  #opening: Promise<IDBDatabase> | null = null;
+  #isClosed = false;
+
+  constructor(name: string, limits: OutboxLimits) {
+    this.#name = name;
+    this.#limits = limits;
+  }
+
+  /** Tried once: a store that didn't open stays useless. */
+  async open(): Promise<IDBDatabase> {
+    if (this.#isClosed) throw new Error("outbox_closed");
+    this.#opening ??= this.#open();
+    const database = await this.#opening;
+    if (this.#isClosed) throw new Error("outbox_closed");
+    return database;
+  }
+
+  #open(): Promise<IDBDatabase> {
+    return new Promise((resolve, reject) => {
+      let isOver = false;
+      const fail = (code: string) => {
+        isOver = true;
+        clearTimeout(timer);
+        reject(new Error(code));
+      };
+      const timer = setTimeout(() => fail("outbox_open_timeout"), openTimeoutMs);
+      const request = indexedDB.open(this.#name, 1);
+      request.onupgradeneeded = () => {
+        const records = request.result.createObjectStore(storeName, { keyPath: "id" });
+        records.createIndex("created", "created");
+      };
+      request.onerror = () => fail("outbox_unavailable");
+      request.onblocked = () => fail("outbox_unavailable");
+      request.onsuccess = () => {
+        const database = request.result;
+        // Whoever comes late must not stand in the way of a deletion.
+        if (isOver || this.#isClosed) {
+          database.close();
+          fail("outbox_closed");
+          return;
+        }
+        clearTimeout(timer);
+        database.onversionchange = () => this.close();
+        resolve(database);
+      };
+    });
+  }
+
+  /** Answers what the body has given to `answer`, once all of it is on the disk. */
+  async transaction<T>(
+    body: (records: IDBObjectStore, answer: (value: T) => void) => void,
+  ): Promise<T> {
+    const database = await this.open();
+    return new Promise<T>((resolve, reject) => {
+      const transaction = database.transaction(storeName, "readwrite", { durability: "strict" });
+      let result: T;
+      let failure: unknown = new Error("outbox_transaction_failed");
+      const abort = (reason: unknown) => {
+        failure = reason;
+        try {
+          transaction.abort();
+        } catch {
+          // It has ended by itself.
+        }
+      };
+      const timer = setTimeout(() => {
+        abort(new Error("outbox_transaction_timeout"));
+        reject(failure);
+      }, transactionTimeoutMs);
+      transaction.oncomplete = () => {
+        clearTimeout(timer);
+        resolve(result);
+      };
+      transaction.onabort = () => {
+        clearTimeout(timer);
+        reject(failure);
+      };
+      try {
+        body(transaction.objectStore(storeName), (value) => {
+          result = value;
+        });
+      } catch (error) {
+        abort(error);
+      }
+    });
+  }
+
+  /** Stores a row, for which the oldest ones make room. */
+  put(entry: ErrorOutboxEntry): Promise<{ stored: boolean; evicted: number }> {
+    const { maxBytes, maxEntries } = this.#limits;
+    return this.transaction((records, answer) => {
+      const now = Date.now();
+      const kept: ErrorOutboxEntry[] = [];
+      let evicted = 0;
+      const evict = ({ id }: ErrorOutboxEntry) => {
+        records.delete(id);
+        evicted++;
+      };
+      const store = () => {
+        let total = kept.reduce((sum, { bytes }) => sum + bytes, entry.bytes);
+        if (entry.bytes > maxBytes) return answer({ stored: false, evicted });
+        while (kept.length > 0 && (total > maxBytes || kept.length + 1 > maxEntries)) {
+          const oldest = kept.shift() as ErrorOutboxEntry;
+          total -= oldest.bytes;
+          evict(oldest);
+        }
+        records.put(entry);
+        answer({ stored: true, evicted });
+      };
+      walk(
+        records,
+        (row) => {
+          if (row.expires <= now || isBroken(row)) evict(row);
+          else if (row.id !== entry.id) kept.push(row);
+        },
+        store,
+      );
+    });
+  }
+
+  /** Takes rows that are due, for half a minute. With `isForced` also those that should still wait. */
+  claim(
+    owner: string,
+    isForced: boolean,
+  ): Promise<{ entries: ErrorOutboxEntry[]; expired: number }> {
+    return this.transaction((records, answer) => {
+      const now = Date.now();
+      const entries: ErrorOutboxEntry[] = [];
+      let expired = 0;
+      walk(
+        records,
+        (row) => {
+          if (row.expires <= now) {
+            records.delete(row.id);
+            expired++;
+            return;
+          }
+          const isFree = row.lease === undefined || row.lease <= now;
+          if (entries.length >= maxClaimed || !isFree || (!isForced && row.next > now)) return;
+          const claimed = { ...row, owner, lease: now + leaseMs };
+          records.put(claimed);
+          entries.push(claimed);
+        },
+        () => answer({ entries, expired }),
+      );
+    });
+  }
+
+  /** Forgets rows that are done with, lets others wait. Not those that somebody else took since. */
+  finish(entries: readonly ErrorOutboxEntry[], finisher: string, isDone: boolean): Promise<void> {
+    return this.transaction((records) => {
+      for (const { id } of entries) {
+        const request: IDBRequest<ErrorOutboxEntry | undefined> = records.get(id);
+        request.onsuccess = () => {
+          if (request.result?.owner !== finisher) return;
+          const { owner: _owner, lease: _lease, ...row } = request.result;
+          const attempts = row.attempts + 1;
+          const next = Date.now() + errorOutboxRetryDelay(attempts);
+          if (isDone) records.delete(id);
+          else records.put({ ...row, attempts, next });
+        };
+      }
+    });
+  }
+
+  stats(): Promise<{ entries: number; bytes: number; oldestAgeMs: number }> {
+    return this.transaction((records, answer) => {
+      const now = Date.now();
+      const rows: ErrorOutboxEntry[] = [];
+      const sum = () =>
+        answer({
+          entries: rows.length,
+          bytes: rows.reduce((total, { bytes }) => total + bytes, 0),
+          oldestAgeMs: rows[0] ? now - rows[0].created : 0,
+        });
+      walk(records, (row) => void (row.expires > now && rows.push(row)), sum);
+    });
+  }
+
+  clear(): Promise<void> {
+    return this.transaction((records) => void records.clear());
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#opening?.then(
+      (database) => database.close(),
+      () => {},
+    );
+  }
+}
+
+/** Shows all rows, the oldest first, then says that there are no more. */
+function walk(
+  records: IDBObjectStore,
+  see: (row: ErrorOutboxEntry) => void,
+  end: () => void,
+): void {
+  const request = records.index("created").openCursor();
+  request.onsuccess = () => {
+    const cursor = request.result;
+    if (!cursor) return end();
+    see(cursor.value);
+    cursor.continue();
+  };
+}

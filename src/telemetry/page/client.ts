@@ -1,0 +1,559 @@
+import {
+  type Context,
+  ROOT_CONTEXT,
+  type Span,
+  SpanKind,
+  SpanStatusCode,
+  trace,
+} from "@opentelemetry/api";
+import { isRecord } from "@/lib/is-record";
+import { pathHider } from "@/lib/telemetry/hide-paths";
+import { diagnosticValue } from "@/lib/telemetry/sanitize";
+import { ActiveOperations } from "../active-operations";
+import type { LogLevelName, PageTelemetryClient, PageTelemetryOptions } from "../app-telemetry";
+import { errorClientDefaults } from "../errors/defaults";
+import { id } from "../errors/measures";
+import type { CaptureOptions, SnapshotOptions, SnapshotResult } from "../errors/types";
+import {
+  type Attributes,
+  type Outcome,
+  type SpanRecord,
+  type TelemetrySink,
+  telemetryKind,
+} from "../operations";
+import { type BrowserErrorClient, createBrowserErrorClient } from "../outbox/browser-error-client";
+import { createTabErrorOutboxNames, type TabErrorOutboxNames } from "../outbox/tab-names";
+import { createSignals, type Signals, signalUrls } from "../signals";
+import type { TraceCarrier } from "../trace-carrier";
+import { carrierSetter, contextFromCarrier, tracePropagator } from "../trace-context";
+import { normalizeAttributes } from "./attributes";
+import { installBrowserBreadcrumbs } from "./breadcrumbs";
+import { resolveTelemetryEndpoint } from "./endpoint";
+import { installUiInstrumentation } from "./ui-events";
+
+export type AppTelemetryOptions = PageTelemetryOptions & {
+  readonly endpoint?: string;
+  /** Off: error reports wait in memory. */
+  readonly persistentErrors?: boolean;
+  readonly browserInstrumentation?: boolean;
+};
+
+/** An error client that sends what a closed tab has left. */
+type Adopted = {
+  readonly name: string;
+  readonly client: BrowserErrorClient;
+  close(deleteIt: boolean): Promise<void>;
+};
+
+const severities: Record<LogLevelName, number> = { debug: 5, info: 9, warn: 13, error: 17 };
+const transitionBytes = 512;
+const maxCauses = 16;
+
+/** These may well be silent for long. */
+const isPatient = (name: string, attributes: Attributes) =>
+  attributes["rpc.stream"] === true || name === "sync.runChannel" || name === "queue.delivery";
+
+/** The folder that the desktop app loads the page from; a browser's page has none to hide. */
+const ownFolders = () =>
+  location.protocol === "file:" ? [decodeURI(new URL(".", location.href).pathname)] : [];
+
+const ownData = (owner: object, key: string): unknown =>
+  Object.getOwnPropertyDescriptor(owner, key)?.value;
+
+/** The error and what caused it; null when somebody else has reported it. */
+function causesOf(error: unknown, isKnown: (cause: object) => boolean): object[] | null {
+  const chain: object[] = [];
+  for (let at = error; chain.length < maxCauses; at = ownData(at, "cause")) {
+    if (typeof at !== "object" || at === null) break;
+    if (isKnown(at) || ownData(at, "remoteTelemetry") === true) return null;
+    chain.push(at);
+  }
+  return chain;
+}
+
+/**
+ * The page's telemetry. Errors belong to whoever is signed in: with another account all that has to do
+ * with them is made anew, and what was taken from here before does nothing any more.
+ */
+class PageTelemetry implements PageTelemetryClient {
+  readonly #options: AppTelemetryOptions;
+  readonly #endpoint: string;
+  /** Of this load of the page. */
+  readonly #tabId: string;
+  readonly #resource: Record<string, string>;
+  readonly #signals: Signals;
+  readonly #names: TabErrorOutboxNames | null;
+  readonly #clean = pathHider(ownFolders());
+  readonly #isInstrumented: boolean;
+  readonly #operations = new ActiveOperations();
+  readonly #disposers: (() => void)[] = [];
+  readonly #inUse = new Set<string>();
+  /** By name: what the app tells of itself, whoever is signed in. */
+  readonly #states = new Map<string, { read: () => unknown; unregister: () => void }>();
+  readonly #pending = new Set<Promise<void>>();
+  readonly #captures = { count: 0, totalMs: 0, maxMs: 0, failed: 0 };
+
+  #isClosed = false;
+  #account: string | null = null;
+  #outbox: string | undefined;
+  #errors: BrowserErrorClient;
+  #adopted: Adopted[] = [];
+  #captured = new WeakSet<object>();
+  #stopBreadcrumbs: () => void = () => {};
+
+  constructor(
+    options: AppTelemetryOptions,
+    endpoint: string,
+    signals: Signals,
+    resource: Record<string, string> & { readonly "service.instance.id": string },
+    names: TabErrorOutboxNames | null,
+  ) {
+    this.#options = options;
+    this.#endpoint = endpoint;
+    this.#signals = signals;
+    this.#names = names;
+    this.#resource = resource;
+    this.#tabId = resource["service.instance.id"];
+    this.#outbox = names?.initialName;
+    this.#isInstrumented =
+      options.browserInstrumentation !== false && typeof window !== "undefined";
+    this.#errors = this.#makeErrorClient(this.#outbox);
+    this.#setUp();
+    this.#disposers.push(
+      this.#operations.watch((operation, idleMs) => this.#tellStall(operation, idleMs)),
+    );
+    if (this.#isInstrumented) this.#instrument();
+  }
+
+  headless(): TelemetrySink {
+    const errors = this.#errors;
+    const isCurrent = () => !this.#isClosed && errors === this.#errors;
+    return {
+      start: (name, attributes, parent, links) =>
+        isCurrent()
+          ? this.#start(errors, name, attributes, parent, links)
+          : { context: {}, end() {} },
+      event: (name, attributes, carrier) => {
+        if (isCurrent()) this.event(name, attributes, carrier);
+      },
+      progress: (carrier) => {
+        if (isCurrent()) this.#operations.progress(contextFromCarrier(carrier));
+      },
+      state: (name, read) =>
+        isCurrent() ? errors.registerState(name, { read: () => this.#plain(read()) }) : () => {},
+    };
+  }
+
+  event(name: string, attributes: Attributes = {}, carrier?: TraceCarrier): void {
+    if (this.#isClosed) return;
+    const flat = normalizeAttributes(attributes);
+    const context = contextFromCarrier(carrier);
+    this.#operations.progress(context);
+    this.#errors.addBreadcrumb(name, flat, { context });
+    this.#signals.events.add(1, { kind: telemetryKind(name) });
+    this.#signals.logger.emit({
+      body: this.#clean(name),
+      severityNumber: severities.debug,
+      severityText: "DEBUG",
+      context,
+      attributes: { ...flat, "event.name": name, ...this.#whose() },
+    });
+  }
+
+  log(namespace: string, level: LogLevelName, message: string, data?: object): void {
+    if (this.#isClosed) return;
+    const safe = this.#plain(data);
+    const body = this.#clean(message);
+    this.#errors.addBreadcrumb(`log.${namespace}`, { level, message: body, data: safe });
+    const error = level === "error" ? errorIn(data) : undefined;
+    if (error) {
+      this.capture(error, { handled: true, groupKey: namespace });
+      return;
+    }
+    this.#signals.logger.emit({
+      body,
+      severityNumber: severities[level],
+      severityText: level.toUpperCase(),
+      attributes: {
+        "log.namespace": namespace,
+        "app.data": JSON.stringify(safe),
+        ...this.#whose(),
+      },
+    });
+  }
+
+  capture(error: unknown, options: CaptureOptions = {}): void {
+    this.#capture(error, options, this.#errors);
+  }
+
+  state(name: string, read: () => unknown): () => void {
+    if (this.#isClosed) return () => {};
+    this.#states.get(name)?.unregister();
+    const unregister = this.#errors.registerState(name, { read: () => this.#plain(read()) });
+    this.#states.set(name, { read, unregister });
+    return () => {
+      const current = this.#states.get(name);
+      if (current?.read !== read) return;
+      current.unregister();
+      this.#states.delete(name);
+    };
+  }
+
+  transition(name: string, previous: unknown, current: unknown): void {
+    if (this.#isClosed) return;
+    const change = diagnosticValue({ previous, current }, transitionBytes, this.#clean);
+    this.#errors.addBreadcrumb(`${name}.changed`, change);
+    this.#signals.events.add(1, { kind: telemetryKind(name) });
+  }
+
+  async setAccount(account: string | null): Promise<void> {
+    if (this.#isClosed) return;
+    const outbox = this.#names?.select(account);
+    if (account !== this.#account) {
+      const retired = { errors: this.#errors, outbox: this.#outbox, adopted: this.#adopted };
+      this.#adopted = [];
+      // Their last events still belong to who leaves.
+      this.#operations.interruptAll();
+      this.#stopBreadcrumbs();
+      retired.errors.dispose();
+      this.#account = account;
+      this.#captured = new WeakSet();
+      this.#outbox = outbox;
+      this.#errors = this.#makeErrorClient(outbox);
+      this.#setUp();
+      this.event("auth.identity.changed", { authenticated: account !== null });
+      await this.#keep(this.#discard(retired.errors, retired.outbox, retired.adopted));
+    } else {
+      await this.#names?.cleanup(this.#inUse);
+    }
+    if (account !== null && account === this.#account) await this.#keep(this.#adopt(account));
+  }
+
+  async flush(): Promise<void> {
+    await Promise.allSettled([
+      this.#errors.flush(),
+      this.#signals.flush(),
+      ...this.#adopted.map(({ client }) => client.flush()),
+    ]);
+  }
+
+  async shutdown(): Promise<void> {
+    if (this.#isClosed) return;
+    this.#operations.interruptAll();
+    this.#isClosed = true;
+    for (const dispose of this.#disposers) dispose();
+    this.#stopBreadcrumbs();
+    await Promise.allSettled(this.#pending);
+    await Promise.allSettled([
+      this.#errors.shutdown(),
+      this.#signals.shutdown(),
+      this.#closeAdopted(this.#adopted, false),
+    ]);
+    await this.#names?.close();
+  }
+
+  snapshot(options?: SnapshotOptions): SnapshotResult {
+    if (this.#isClosed) return { status: "unavailable", reason: "closed" };
+    return this.#errors.snapshot(options);
+  }
+
+  stats = () => this.#errors.stats();
+  deliveryStats = () => this.#errors.outbox?.stats();
+  diagnostics = () => ({
+    ...this.#signals.delivery.snapshot(),
+    capture: { ...this.#captures },
+  });
+
+  readonly #plain = (value: unknown) => diagnosticValue(value, undefined, this.#clean);
+
+  /** Which load of the page, and which account, a record comes from. */
+  #whose(): Record<string, string> {
+    return {
+      "app.tab.id": this.#tabId,
+      ...(this.#account !== null && { "enduser.id": this.#account }),
+    };
+  }
+
+  #makeErrorClient(outbox: string | undefined): BrowserErrorClient {
+    if (outbox) this.#inUse.add(outbox);
+    return createBrowserErrorClient({
+      ...errorClientDefaults(this.#clean),
+      url: signalUrls(this.#endpoint).logs,
+      resource: this.#resource,
+      rateLimit: { burst: 30, perSecond: 5 },
+      onDiagnostic: () => this.#signals.lose(),
+      ...(outbox
+        ? {
+            outbox: {
+              name: outbox,
+              maxEntries: 200,
+              maxBytes: 10 * 1024 * 1024,
+              maxAgeMs: 86_400_000,
+            },
+          }
+        : { batch: { maxExportBatchSize: 1, maxQueueSize: 256, scheduledDelayMillis: 1000 } }),
+    });
+  }
+
+  /** Tells a new error client of the page. */
+  #setUp(): void {
+    const errors = this.#errors;
+    const { service, version, commit, environment } = this.#options;
+    const platform = globalThis.navigator?.platform || "unknown";
+    errors.registerState("app", {
+      read: () => ({ service, version, commit, environment, platform }),
+    });
+    errors.registerState("telemetry.delivery", {
+      read: () => this.#plain({ ...this.diagnostics(), sdk: errors.stats() }),
+    });
+    errors.registerState("runtime", {
+      read: () => ({
+        accountId: this.#account,
+        tabId: this.#tabId,
+        active: this.#operations.describe(),
+      }),
+    });
+    for (const [name, { read }] of this.#states) {
+      const unregister = errors.registerState(name, { read: () => this.#plain(read()) });
+      this.#states.set(name, { read, unregister });
+    }
+    if (!this.#isInstrumented) return;
+    this.#stopBreadcrumbs = installBrowserBreadcrumbs(errors, {
+      fetch: true,
+      xhr: true,
+      navigation: true,
+      excludeUrls: Object.values(signalUrls(this.#endpoint)),
+    });
+  }
+
+  #start(
+    errors: BrowserErrorClient,
+    name: string,
+    given: Attributes,
+    parent: TraceCarrier | undefined,
+    links: readonly TraceCarrier[] = [],
+  ): SpanRecord {
+    const attributes = normalizeAttributes(given);
+    const parentContext = contextFromCarrier(parent);
+    const span = this.#signals.tracer.startSpan(
+      name,
+      {
+        kind: name.startsWith("rpc.") ? SpanKind.CLIENT : SpanKind.INTERNAL,
+        attributes: { ...attributes, ...this.#whose() },
+        links: links.flatMap((link) => {
+          const context = trace.getSpanContext(contextFromCarrier(link));
+          return context ? { context } : [];
+        }),
+      },
+      parentContext,
+    );
+    const context = trace.setSpan(ROOT_CONTEXT, span);
+    const carrier: TraceCarrier = {};
+    tracePropagator.inject(context, carrier, carrierSetter);
+    const startedAt = performance.now();
+    let isOver = false;
+    const end = (outcome: Outcome, error?: unknown) => {
+      if (isOver) return;
+      isOver = true;
+      const durationMs = performance.now() - startedAt;
+      this.#operations.remove(context);
+      span.setAttribute("operation.outcome", outcome);
+      this.#signals.durations.record(durationMs, { kind: telemetryKind(name), outcome }, context);
+      if (outcome === "error" || outcome === "timeout") {
+        span.setStatus({ code: SpanStatusCode.ERROR });
+        // The call that made the attempt tells of it.
+        if (!name.startsWith("rpc.attempt.")) {
+          const state = { operation: name, outcome };
+          this.#capture(error, { context, handled: true, groupKey: name, state }, errors);
+        }
+      }
+      if (errors === this.#errors)
+        this.event(`${name}.completed`, { outcome, durationMs }, carrier);
+      span.end();
+    };
+    this.#operations.add({
+      name,
+      context,
+      parent: parentContext,
+      isWatched: !isPatient(name, attributes),
+      interrupt: () => end("cancelled"),
+    });
+    this.event(`${name}.started`, attributes, carrier);
+    return { context: carrier, end };
+  }
+
+  #capture(error: unknown, options: CaptureOptions, errors: BrowserErrorClient): void {
+    if (this.#isClosed || errors !== this.#errors) return;
+    const startedAt = performance.now();
+    let span: Span | undefined;
+    try {
+      const chain = causesOf(error, (cause) => this.#captured.has(cause));
+      if (!chain) return;
+      let context: Context = options.context ?? ROOT_CONTEXT;
+      if (!trace.getSpan(context)) {
+        const { groupKey = "unknown", handled = true } = options;
+        const attributes = { "error.group": groupKey, "error.handled": handled };
+        span = this.#signals.tracer.startSpan("error.capture", { attributes }, context);
+        context = trace.setSpan(context, span);
+      }
+      const { status } = errors.captureException(error, {
+        ...options,
+        context,
+        attributes: { ...options.attributes, ...this.#whose() },
+      });
+      if (status === "emitted") for (const known of chain) this.#captured.add(known);
+    } catch {
+      this.#captures.failed++;
+      this.#signals.lose();
+    } finally {
+      span?.setStatus({ code: SpanStatusCode.ERROR });
+      span?.end();
+      const tookMs = performance.now() - startedAt;
+      this.#captures.count++;
+      this.#captures.totalMs += tookMs;
+      this.#captures.maxMs = Math.max(this.#captures.maxMs, tookMs);
+    }
+  }
+
+  #tellStall({ name, context }: { name: string; context: Context }, idleMs: number): void {
+    const attributes = { "operation.name": name };
+    const span = this.#signals.tracer.startSpan("operation.stalled", { attributes }, context);
+    this.capture(new Error("Operation made no progress for 60 seconds"), {
+      context: trace.setSpan(context, span),
+      handled: true,
+      groupKey: `stalled.${name}`,
+      state: { operation: name, idleMs },
+    });
+    span.setStatus({ code: SpanStatusCode.ERROR });
+    span.end();
+  }
+
+  #instrument(): void {
+    const stop = new AbortController();
+    const { signal } = stop;
+    const onLine = () => this.event("browser.network", { online: navigator.onLine });
+    window.addEventListener(
+      "error",
+      ({ error, message }) => this.capture(error ?? new Error(message), { handled: false }),
+      { signal },
+    );
+    window.addEventListener(
+      "unhandledrejection",
+      ({ reason }) => this.capture(reason, { handled: false }),
+      { signal },
+    );
+    window.addEventListener("online", onLine, { signal });
+    window.addEventListener("offline", onLine, { signal });
+    window.addEventListener(
+      "pagehide",
+      () => {
+        this.event("browser.pagehide");
+        void this.flush();
+      },
+      { signal },
+    );
+    document.addEventListener(
+      "visibilitychange",
+      () => {
+        const { visibilityState: state } = document;
+        this.event("browser.visibility", { state });
+        if (state === "hidden") void this.flush();
+      },
+      { signal },
+    );
+    this.#disposers.push(() => stop.abort(), installUiInstrumentation(this));
+  }
+
+  /** Something that the end waits for. */
+  async #keep(work: Promise<void>): Promise<void> {
+    this.#pending.add(work);
+    await work.finally(() => this.#pending.delete(work));
+  }
+
+  /** What an account hasn't sent is nobody else's to send. */
+  async #discard(
+    errors: BrowserErrorClient,
+    outbox: string | undefined,
+    adopted: readonly Adopted[],
+  ): Promise<void> {
+    await this.#closeAdopted(adopted, true);
+    await this.#tried(errors.outbox?.clear());
+    await this.#tried(errors.shutdown());
+    if (outbox) this.#inUse.delete(outbox);
+    await this.#names?.cleanup(this.#inUse);
+  }
+
+  /** Sends what closed tabs of the account have left. */
+  async #adopt(account: string): Promise<void> {
+    const errors = this.#errors;
+    for (const { name, close } of (await this.#names?.recover(account)) ?? []) {
+      if (this.#isClosed || errors !== this.#errors) {
+        await close(false);
+        continue;
+      }
+      try {
+        this.#adopted.push({ name, close, client: this.#makeErrorClient(name) });
+      } catch {
+        this.#signals.lose();
+        this.#inUse.delete(name);
+        await close(false);
+      }
+    }
+  }
+
+  async #closeAdopted(adopted: readonly Adopted[], deleteThem: boolean): Promise<void> {
+    await Promise.all(
+      adopted.map(async ({ name, client, close }) => {
+        client.dispose();
+        if (deleteThem) await this.#tried(client.outbox?.clear());
+        await this.#tried(client.shutdown());
+        this.#inUse.delete(name);
+        await close(deleteThem);
+      }),
+    );
+  }
+
+  async #tried(work: Promise<void> | undefined): Promise<void> {
+    try {
+      await work;
+    } catch {
+      this.#signals.lose();
+    }
+  }
+}
+
+/** An error that somebody logs, by itself or as a member. */
+function errorIn(data: object | undefined): Error | undefined {
+  if (data instanceof Error || !isRecord(data)) return data instanceof Error ? data : undefined;
+  for (const key of Object.keys(data)) {
+    const value = ownData(data, key);
+    if (value instanceof Error) return value;
+  }
+  return undefined;
+}
+
+export async function createAppTelemetry(
+  options: AppTelemetryOptions,
+): Promise<PageTelemetryClient> {
+  const endpoint = (options.endpoint ?? resolveTelemetryEndpoint()).replace(/\/$/, "");
+  const metricResource = {
+    "service.name": options.service,
+    "deployment.environment.name": options.environment,
+  };
+  const resource = {
+    ...metricResource,
+    "service.version": options.version,
+    "service.instance.id": id(),
+    "vcs.ref.head.revision": options.commit,
+  };
+  const signals = createSignals({ endpoint, scope: "ulmera.client", resource, metricResource });
+  const hasOutbox = options.persistentErrors !== false && typeof indexedDB !== "undefined";
+  const names = hasOutbox ? await createTabErrorOutboxNames(() => signals.lose()) : null;
+  try {
+    return new PageTelemetry(options, endpoint, signals, resource, names);
+  } catch (error) {
+    await signals.shutdown();
+    await names?.close();
+    throw error;
+  }
+}
