@@ -82,6 +82,8 @@ export interface UlmeraClient {
 
   /** What is being written and is no draft yet. */
   readonly writtenTexts: WrittenTexts;
+  /** Resolves when the messages on their way outlive this page. */
+  messagesStored(): Promise<void>;
 
   /**
    * Every tab hears of everything, and the user is to be told once: true for the first tab that asks

@@ -124,6 +124,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
       },
     },
     writtenTexts,
+    messagesStored: () => queue.stored(),
     claimWord: (about) => ask("claimWord", about),
     openChat: (chatId) => ask("openChat", chatId),
     closeChat: (chatId) => ask("closeChat", chatId),

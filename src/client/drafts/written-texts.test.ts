@@ -33,6 +33,20 @@ test("the next page finds the last letter, and that a text was emptied", async (
   });
 });
 
+test("the next page finds a text that was sent until the message lies elsewhere", async () => {
+  const tab = await openTab();
+  let store = () => {};
+  const isStored = new Promise<void>((resolve) => {
+    store = resolve;
+  });
+  tab.set("chat", formattedText("hi"));
+  tab.set("chat", formattedText(""), isStored);
+  expect(textAt(tab, "chat")).toBe("");
+  await vi.waitFor(async () => expect(textAt(await openTab(), "chat")).toBe("hi"));
+  store();
+  await vi.waitFor(async () => expect(textAt(await openTab(), "chat")).toBe(""));
+});
+
 test("only the text that became a draft is forgotten, in all tabs", async () => {
   const [one, two] = [await openTab(), await openTab()];
   const saved = formattedText("saved");

@@ -65,10 +65,14 @@ export class WrittenTexts {
     return this.#texts.get(place);
   }
 
-  /** An empty text counts too: it says that there is no draft any more. */
-  set(place: string, text: FormattedText): void {
+  /**
+   * An empty text counts too: it says that there is no draft any more. The disk keeps what it has until
+   * `when`.
+   */
+  set(place: string, text: FormattedText, when?: Promise<unknown>): void {
     this.#texts.set(place, text);
-    this.#changed(place);
+    if (when) void when.then(() => this.#changed(place));
+    else this.#changed(place);
   }
 
   /** Leaves a text alone that has taken the place of the given one. */

@@ -1,5 +1,6 @@
 import type { FormattedText } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { UlmeraClient } from "@/client/current-client";
+import { formattedText } from "@/text/formatted-text";
 import { placeOf, type TextPlace } from "./places";
 
 const saveAfterMs = 600;
@@ -47,6 +48,18 @@ export class DraftWriter {
     this.#waiting = () => saveDraft(this.#client, text, place);
     if (text.text.trim() === "") this.leave();
     else this.#timer = setTimeout(() => this.leave(), saveAfterMs);
+  }
+
+  /** The text was sent. Until the message is stored, the page may close: then the text must be left. */
+  async sent(place: WritingPlace, isStored: Promise<boolean>): Promise<void> {
+    clearTimeout(this.#timer);
+    this.#waiting = null;
+    const { writtenTexts } = this.#client;
+    const nothing = formattedText("");
+    writtenTexts.set(placeOf(place), nothing, isStored);
+    // What was written meanwhile is the draft now, or will be.
+    const isOver = (await isStored) && writtenTexts.get(placeOf(place)) === nothing;
+    if (isOver) await saveDraft(this.#client, nothing, place);
   }
 
   /** Something else is written now, or nothing: the draft doesn't wait any longer. */

@@ -83,6 +83,24 @@ test("what can't be saved stays here, and so does the text of a thread", async (
   expect([saved.length, kept(thread)]).toEqual([1, undefined]);
 });
 
+test("a sent text is a draft until the message is stored, but for who writes on", async () => {
+  const writer = new DraftWriter(client);
+  const stored = () => new Promise<boolean>((resolve) => setTimeout(resolve, 1000, true));
+  writer.changed(formattedText("hi"), chatPlace);
+  await pass(600);
+  void writer.sent(chatPlace, stored());
+  await pass(999);
+  // The input is empty, and the next page would find the draft.
+  expect([saved, kept(chatPlace)]).toEqual([["hi"], ""]);
+  await pass(1);
+  expect([saved, kept(chatPlace)]).toEqual([["hi", ""], undefined]);
+
+  void writer.sent(chatPlace, stored());
+  writer.changed(formattedText("more"), chatPlace);
+  await pass(2000);
+  expect(saved).toEqual(["hi", "", "more"]);
+});
+
 test("what an earlier page left becomes a draft once the service can be reached", async () => {
   const other = { timelineId: randomUuid(), canDraft: true };
   for (const place of [chatPlace, thread, other]) {

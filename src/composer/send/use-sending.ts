@@ -55,8 +55,8 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
     return message.text || message.attachments.length > 0 ? message : undefined;
   };
 
-  const reset = () => {
-    writing.clear();
+  const reset = (isStored: Promise<boolean>) => {
+    writing.clear(isStored);
     attachments.clear();
     onClearReply?.();
   };
@@ -66,8 +66,12 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
     const message = outgoing();
     if (!message) return;
     const written = writing.read();
-    reset();
-    void deliver(message).then((isSent) => {
+    const isStored = deliver(message).then(async (isSent) => {
+      if (isSent) await client.messagesStored();
+      return isSent;
+    });
+    reset(isStored);
+    void isStored.then((isSent) => {
       if (isSent) return;
       writing.giveBack(written);
       attachments.giveBack(message.attachments);

@@ -95,9 +95,11 @@ export function useWriting({ place, edited, onLoad }: Options) {
     isBlank,
     onChange: change,
     read: () => content.current,
-    clear() {
+    /** The text is sent: `isStored` says when it is safe, or that it couldn't be. */
+    clear(isStored: Promise<boolean>) {
       input.current?.clear();
-      change("");
+      hold(formattedText(""));
+      void writer.sent(place, isStored);
     },
     /** Nothing is being written for the chat or thread itself. */
     isFree: () => shownKey.current === placeOf(place) && isBlankText(content.current),
