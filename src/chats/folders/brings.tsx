@@ -1,6 +1,6 @@
 import { Suspense } from "react";
+import { clientValue } from "@/client/client-value";
 import { useValue } from "@/lib/store/hooks";
-import { ValueStore } from "@/lib/store/value-store";
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
 import { createFolder } from "@/shell/requests/chats";
@@ -8,7 +8,7 @@ import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
 
 const NewFolderDialog = lazyPart(async () => (await import("./NewFolderDialog")).NewFolderDialog);
 
-const newFolder = new ValueStore<{ isOpen: boolean; chatId?: string }>({ isOpen: false });
+const newFolder = clientValue<{ isOpen: boolean; chatId?: string }>({ isOpen: false });
 
 function NewFolderMount() {
   const { isOpen, chatId } = useValue(newFolder);

@@ -1,6 +1,6 @@
 import { Suspense } from "react";
+import { clientValue } from "@/client/client-value";
 import { useValue } from "@/lib/store/hooks";
-import { ValueStore } from "@/lib/store/value-store";
 import type { Brings } from "@/shell/brings";
 import { lazyDialog } from "@/shell/lazy-part";
 import { createTopic } from "@/shell/requests/chats";
@@ -9,7 +9,7 @@ const CreateTopicDialog = lazyDialog(
   async () => (await import("./CreateTopicDialog")).CreateTopicDialog,
 );
 
-const newTopic = new ValueStore({ isOpen: false, forumId: "" });
+const newTopic = clientValue({ isOpen: false, forumId: "" });
 
 function NewTopicMount() {
   const { isOpen, forumId } = useValue(newTopic);

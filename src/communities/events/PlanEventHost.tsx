@@ -1,10 +1,10 @@
 import { useState } from "react";
+import { clientValue } from "@/client/client-value";
 import { useValue } from "@/lib/store/hooks";
-import { ValueStore } from "@/lib/store/value-store";
 import { planEvent } from "@/shell/requests/chats";
 import { EventDialogGate } from "./EventDialogGate";
 
-const plannedChatId = new ValueStore<string | null>(null);
+const plannedChatId = clientValue<string | null>(null);
 
 export const takePlans = () => planEvent.take(({ chatId }) => plannedChatId.set(chatId));
 

@@ -1,8 +1,8 @@
+import { clientValue } from "@/client/client-value";
 import { ulmera } from "@/client/current-client";
 import { agendaLoaded } from "@/derived/events/agenda";
 import { ensureChatEvents } from "@/derived/events/chat-events";
 import type { Occurrence } from "@/derived/events/occurrences";
-import { ValueStore } from "@/lib/store/value-store";
 import { openInfoPanel } from "@/shell/navigation/right-panel";
 
 export type EventDetailsTarget = {
@@ -12,7 +12,7 @@ export type EventDetailsTarget = {
 };
 
 /** The event that the address names. It shows as soon as it is loaded. */
-export const eventDetailsTarget = new ValueStore<EventDetailsTarget | null>(null);
+export const eventDetailsTarget = clientValue<EventDetailsTarget | null>(null);
 
 export const openEventDetails = (eventId: string, occurrence?: Occurrence): void =>
   eventDetailsTarget.set({ eventId, occurrence });

@@ -1,8 +1,8 @@
+import { clientValue } from "@/client/client-value";
 import { ulmera } from "@/client/current-client";
 import { perClient } from "@/derived/per-client";
 import { dayMs } from "@/lib/durations";
 import { TableStore } from "@/lib/store/table-store";
-import { ValueStore } from "@/lib/store/value-store";
 import { pageLog } from "@/telemetry/page-log";
 import { UlmeraError } from "@/wire/ulmera-error";
 
@@ -23,7 +23,7 @@ export const readersKey = ({ timelineId, msgId }: MessageKey): string => `${time
 export const readersStore = perClient(() => new TableStore<Readers>());
 
 /** The message whose readers are listed. */
-export const readersDialogStore = new ValueStore<MessageKey | null>(null);
+export const readersDialogStore = clientValue<MessageKey | null>(null);
 export const openReadersDialog = (message: MessageKey): void => readersDialogStore.set(message);
 export const closeReadersDialog = (): void => readersDialogStore.set(null);
 

@@ -1,4 +1,4 @@
-import { ValueStore } from "@/lib/store/value-store";
+import { clientValue } from "@/client/client-value";
 
 export type ForwardRequest = {
   readonly timelineId: string;
@@ -8,6 +8,6 @@ export type ForwardRequest = {
 };
 
 /** The messages that the user is finding a place for; null while there are none. */
-export const forwardRequest = new ValueStore<ForwardRequest | null>(null);
+export const forwardRequest = clientValue<ForwardRequest | null>(null);
 
 export const closeForward = (): void => forwardRequest.set(null);

@@ -1,7 +1,7 @@
-import { ValueStore } from "@/lib/store/value-store";
+import { clientValue } from "@/client/client-value";
 
 /** The notification centre: beside the user's name, or a page of its own on a phone. */
-export const notificationsPanelOpen = new ValueStore(false);
+export const notificationsPanelOpen = clientValue(false);
 
 export const setNotificationsPanelOpen = (isOpen: boolean): void =>
   notificationsPanelOpen.set(isOpen);

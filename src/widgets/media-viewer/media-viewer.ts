@@ -1,6 +1,5 @@
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
-import { clientAtom } from "@/client/current-client";
-import { ValueStore } from "@/lib/store/value-store";
+import { clientValue } from "@/client/client-value";
 import { openMediaViewer } from "@/shell/requests/media";
 
 export type MediaViewerContent = {
@@ -11,7 +10,7 @@ export type MediaViewerContent = {
 };
 
 /** What the one viewer of the page shows. After closing the files stay for as long as it fades. */
-export const mediaViewerStore = new ValueStore<MediaViewerContent>({
+export const mediaViewerStore = clientValue<MediaViewerContent>({
   isOpen: false,
   files: [],
   initialIndex: 0,
@@ -23,5 +22,3 @@ export const closeMediaViewer = (): void =>
 openMediaViewer.take(({ files, initialIndex = 0 }) =>
   mediaViewerStore.set({ isOpen: true, files, initialIndex }),
 );
-// Nobody sees what the one before them looked at.
-clientAtom.listen(closeMediaViewer);

@@ -1,6 +1,6 @@
 import { Suspense, useState } from "react";
+import { clientValue } from "@/client/client-value";
 import { useValue } from "@/lib/store/hooks";
-import { ValueStore } from "@/lib/store/value-store";
 import { lazyDialog } from "@/shell/lazy-part";
 import { addMembers } from "@/shell/requests/chats";
 
@@ -9,7 +9,7 @@ const AddMembersDialog = lazyDialog(
 );
 
 type Detail = Parameters<typeof addMembers>[0];
-const asked = new ValueStore<Detail | null>(null);
+const asked = clientValue<Detail | null>(null);
 
 export const takeAddMembers = () => addMembers.take((detail) => asked.set(detail));
 
