@@ -11,6 +11,7 @@ import {
   peerSettingsChatIdAtom,
   selectedChatIdAtom,
 } from "@/shell/navigation/navigation-state";
+import { showEvent } from "@/shell/requests/chats";
 import { chatEventBannerSlot } from "@/shell/slots/chat-header";
 import { messageContent } from "@/shell/slots/message-bubble";
 import { chatEventsSlot } from "@/shell/slots/right-panel";
@@ -58,6 +59,7 @@ export const brings: Brings = {
   ],
   offers: [
     takePlans,
+    () => showEvent.take(({ chatId, eventId }) => void openEventOrEventsTab(chatId, eventId)),
     () => chatEventBannerSlot.fill(ChatEventBanner),
     () => chatEventsSlot.fill(InfoEventsSection),
     () => messageContent.event.fill(({ action }) => <EventCreatedCard action={action} />),

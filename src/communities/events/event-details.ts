@@ -3,6 +3,7 @@ import { ulmera } from "@/client/current-client";
 import { agendaLoaded } from "@/derived/events/agenda";
 import { ensureChatEvents } from "@/derived/events/chat-events";
 import type { Occurrence } from "@/derived/events/occurrences";
+import { selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { openInfoPanel } from "@/shell/navigation/right-panel";
 
 export type EventDetailsTarget = {
@@ -30,7 +31,7 @@ const agendaLoad = (): Promise<void> =>
 
 /**
  * Opens an event that may not be loaded yet. One that is gone leads to the others of its chat, if
- * the chat is known.
+ * that is open.
  */
 export async function openEventOrEventsTab(chatId: string | null, eventId: string): Promise<void> {
   const { events } = ulmera().stores;
@@ -40,5 +41,5 @@ export async function openEventOrEventsTab(chatId: string | null, eventId: strin
   await (chatId ? ensureChatEvents(chatId) : agendaLoad());
   if (events.has(eventId) || eventDetailsTarget.get() !== target) return;
   closeEventDetails();
-  if (chatId) openInfoPanel(chatId, "events");
+  if (chatId && chatId === selectedChatIdAtom.get()) openInfoPanel(chatId, "events");
 }

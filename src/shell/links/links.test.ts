@@ -154,6 +154,19 @@ test("a notification about a message leads to where the message stands", async (
   expect(rightPanel.get()).toEqual({ kind: "callChat", chatId });
 });
 
+test("a thread never opens beside another chat, where an answer would go to the wrong people", async () => {
+  const [chatId, otherId] = [client.addChat({}), client.addChat({})];
+  client.timeline.loadHistory.mockImplementation(async (timelineId) =>
+    client.addMessages(timelineId, { 3: undefined, 4: 3n }),
+  );
+  const opening = openRouteTarget({ kind: "message", chatId, msgId: 4n });
+  await Promise.resolve();
+  expect(selectedId()).toBe(chatId);
+  selectChat(otherId);
+  await opening;
+  expect([selectedId(), rightPanel.get()]).toEqual([otherId, null]);
+});
+
 test("a chat that is still on its way is opened when it comes, within 15 seconds", async () => {
   const late = makeChat();
   const never = makeChat();

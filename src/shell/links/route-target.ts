@@ -6,6 +6,7 @@ import { requestJump } from "../navigation/jump-request";
 import { navigationState, showChatList } from "../navigation/navigation-state";
 import { openCallChatPanel, openThreadPanel } from "../navigation/right-panel";
 import { selectChat } from "../navigation/select-chat";
+import { showEvent } from "../requests/chats";
 import { openAddressDialog } from "../routes/address-dialogs";
 import { showOwnChat } from "./show-chat";
 import { waitForChat } from "./wait-for-row";
@@ -69,6 +70,8 @@ async function openMessage({ chatId, msgId, timelineId }: MessageTarget): Promis
     return;
   }
   const rootMsgId = (await findOrLoadMessage(target, msgId))?.threadRootMsgId;
+  // The user went on to another chat, and a thread beside it would take their words.
+  if (navigationState.get().selectedChatId !== chatId) return;
   requestJump(rootMsgId ?? msgId, target);
   if (rootMsgId !== undefined) openThreadPanel(chatId, rootMsgId);
 }
@@ -81,7 +84,7 @@ async function openChat(chatId: string): Promise<void> {
 
 async function openEvent(chatId: string, eventId: string): Promise<void> {
   await openChat(chatId);
-  openAddressDialog("event", eventId);
+  showEvent({ chatId, eventId });
 }
 
 /** Goes where a notification leads. Resolves when it is open, or can't be opened. */

@@ -8,6 +8,8 @@ export const searchChat = createRequest<AboutChat>();
 export const administerChat = createRequest<AboutChat>();
 /** Plans an event of a chat. */
 export const planEvent = createRequest<AboutChat>();
+/** Shows an event of a chat, which may not be loaded yet. */
+export const showEvent = createRequest<AboutChat & { readonly eventId: string }>();
 /** Begins a new topic of a forum. */
 export const createTopic = createRequest<{ readonly forumId: string }>();
 /** Makes a folder of the chat list, with this chat in it if there is one. */
