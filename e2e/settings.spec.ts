@@ -152,7 +152,10 @@ test("what is set in one browser holds in the user's other one, and no page undo
   await page.keyboard.press("Alt+K");
   await expect(search(other)).toHaveValue("Alt+K");
   await page.keyboard.press("Escape");
-  await expect(search(page)).toBeVisible();
+  await expect(search(page)).toBeFocused();
+  await page.keyboard.press("Tab");
+  await expect(button(page, "Reset").first()).toBeFocused();
+  await expect(search(page)).toHaveValue("Alt+K");
   await expectAccessible(page);
 
   await show("Privacy");

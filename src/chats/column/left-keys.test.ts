@@ -98,6 +98,13 @@ test("Escape leads from a forum back to the chats; the user's own keys count", (
   expect(navigationState.get().isSettingsOpen).toBe(true);
 });
 
+test("a plain letter that was made a hotkey can still be typed", () => {
+  const app = new TextEncoder().encode(JSON.stringify({ hotkeys: { "app.settings": "S" } }));
+  client.stores.settings.set(create(UserSettingsSchema, { app }));
+  expect([press("s", "field"), navigationState.get().isSettingsOpen]).toEqual([false, false]);
+  expect([press("s"), navigationState.get().isSettingsOpen]).toEqual([true, true]);
+});
+
 test("the search opens only when there is one", () => {
   const keys = { ctrlKey: true, shiftKey: true };
   expect(press("f", "text", keys)).toBe(false);

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import {
+  belongsToText,
   type HotkeyId,
   hotkeyOverrides,
   isEditableTarget,
@@ -66,7 +67,7 @@ const listActions: Partial<Record<HotkeyId, KeyAction>> = {
 export function leftColumnKeyboardEffect(event: KeyboardEvent): void {
   const { isCreatePeerOpen, isSettingsOpen, peerSettingsChatId, selectedChatId } =
     navigationState.get();
-  if (event.defaultPrevented || isDialogOpen()) return;
+  if (event.defaultPrevented || belongsToText(event) || isDialogOpen()) return;
   if (isCreatePeerOpen || isSettingsOpen || peerSettingsChatId !== null) return;
   const id = matchHotkey(event, hotkeyOverrides.get());
   if (id === "app.settings") {

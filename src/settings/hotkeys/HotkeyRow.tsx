@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { comboFromKeyEvent, type HotkeyAction } from "@/shell/navigation/hotkeys";
 import { Badge } from "@/ui/controls/Badge";
@@ -20,24 +20,26 @@ type Props = {
 /** The keys of one action. While its field has the focus, whatever is pressed becomes them. */
 export function HotkeyRow({ action, override, disabled, onChange, onReset }: Props) {
   const translate = useTranslate();
-  const field = useRef<HTMLInputElement>(null);
-  const [isFocused, setFocused] = useState(false);
+  const [isInUse, setInUse] = useState(false);
   const [isCapturing, setCapturing] = useState(false);
   const label = translate(`${texts}.actions.${action.actionKey}`);
-  // Tab is a key like others here: Escape is the way out of the field, not of the settings.
-  useEscape("editor", isFocused, () => field.current?.blur());
+  const listen = (isOn: boolean) => {
+    setInUse(isOn);
+    setCapturing(isOn);
+  };
+  // It leaves the field first, though not the row, and the settings with the next press.
+  useEscape("editor", isInUse, () => listen(false));
 
   const capture = (event: KeyboardEvent<HTMLInputElement>) => {
+    const combo = comboFromKeyEvent(event.nativeEvent);
+    // Nobody is caught here who goes through the page by keyboard.
+    if (combo === "Tab" || combo === "Shift+Tab" || combo === "Escape") return;
     event.preventDefault();
     event.stopPropagation();
-    const combo = comboFromKeyEvent(event.nativeEvent);
     if (combo === null || event.repeat) return;
+    setInUse(true);
     setCapturing(false);
     onChange(combo);
-  };
-  const listen = (isOn: boolean) => {
-    setFocused(isOn);
-    setCapturing(isOn);
   };
   return (
     <div className="flex min-h-13 flex-wrap items-center gap-x-3 gap-y-1 py-2">
@@ -58,7 +60,6 @@ export function HotkeyRow({ action, override, disabled, onChange, onReset }: Pro
       </div>
       <div className="ml-auto flex items-center gap-1 max-sm:w-full">
         <Input
-          ref={field}
           readOnly
           disabled={disabled}
           value={isCapturing ? translate(`${texts}.pressKeys`) : (override ?? action.defaultCombo)}

@@ -141,7 +141,11 @@ export function matchHotkey(
   return action?.id ?? null;
 }
 
-/** The user is writing there: keys without a modifier belong to the text. */
+/** The user is writing there. */
 export const isEditableTarget = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   (/^(INPUT|TEXTAREA|SELECT)$/.test(target.tagName) || target.isContentEditable);
+
+/** While the user writes, only Escape and the function keys mean anything else without a modifier. */
+export const belongsToText = ({ target, key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  isEditableTarget(target) && !ctrlKey && !altKey && !metaKey && !/^(?:Escape|F\d+)$/.test(key);

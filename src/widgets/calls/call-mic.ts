@@ -1,5 +1,5 @@
 import { ValueStore } from "@/lib/store/value-store";
-import { hotkeyOverrides, isEditableTarget, matchHotkey } from "@/shell/navigation/hotkeys";
+import { belongsToText, hotkeyOverrides, matchHotkey } from "@/shell/navigation/hotkeys";
 import { uiSounds } from "@/shell/ui-sounds";
 
 /** The first states of a room that has just connected are no changes: nobody wants to hear them. */
@@ -13,12 +13,10 @@ let toggle: (() => void) | null = null;
 let hasCues = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Also while the user writes: there only a key alone belongs to the text. */
 function toggleByKey(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.repeat) return;
   if (!matchHotkey(event, hotkeyOverrides.get(), (id) => id === "call.toggleMic")) return;
-  const isAlone = !event.ctrlKey && !event.altKey && !event.metaKey && !/^F\d/.test(event.key);
-  if (isAlone && isEditableTarget(event.target)) return;
+  if (belongsToText(event)) return;
   event.preventDefault();
   toggle?.();
 }
