@@ -134,9 +134,17 @@ test("searching leaves nothing in the list, and a found message opens where it s
   await search(page).fill("wave 59");
   await press(page, /Wave 59$/);
   await expect(page.getByRole("main").getByText("Wave 59")).toBeInViewport();
-  // Escape leaves the search, not the chat beside it.
-  await search(page).press("Escape");
-  await expect(page.getByRole("main").getByText("Wave 59")).toBeInViewport();
+  // Escape leaves the search, not the chat beside it, wherever the focus is.
+  for (const leave of [page.keyboard, search(page)]) {
+    await leave.press("Escape");
+    await expect(rows(page)).toHaveCount(2);
+    await expect(page.getByRole("main").getByText("Wave 59")).toBeInViewport();
+    await search(page).fill("wave 59");
+  }
+  await search(page).fill("");
+  await page.keyboard.press("Tab");
+  await expect(rows(page)).toHaveCount(2);
+  await expect(column(page).locator(":focus")).toHaveAccessibleName(/./);
   for (const isReloaded of [false, true]) {
     if (isReloaded) await page.reload();
     await expect(rows(page)).toHaveText([/Boats/, /Saved Messages/]);

@@ -1,5 +1,6 @@
 import { ArrowLeft, Search } from "lucide-react";
-import { useEffect, useState } from "react";
+import { type FocusEvent, type KeyboardEvent, useEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import { folderUiPrefs } from "@/derived/chats/folder-prefs";
 import { useUnreadNotificationCount } from "@/derived/notifications/unread-count";
 import { useTranslate } from "@/i18n/i18n";
@@ -18,6 +19,7 @@ import { CountBadge } from "@/ui/controls/Badge";
 import { IconButton } from "@/ui/controls/IconButton";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { useEscape } from "@/ui/history/escape";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { leftView } from "./left-state";
 import { holdSearchField, leaveSearchField, openSearch } from "./search-field";
 
@@ -77,10 +79,23 @@ function HomeButton() {
 function SearchField() {
   const t = useTranslate();
   const query = useDerived(() => navigationState.get().searchQuery, []);
+  const isOfChat = useDerived(() => navigationState.get().searchScopeChatId !== null, []);
+  const hasChat = useDerived(() => navigationState.get().selectedChatId !== null, []);
+  const isCovered = useWindowSizeClass() === "compact" && hasChat;
   const { isSearching } = useValue(leftView);
   const [hasFocus, setHasFocus] = useState(false);
   // It ends what the user is busy with, not the chat beside it.
-  useEscape("field", hasFocus && isSearching, closeSearch);
+  useEscape(hasFocus ? "field" : "search", isSearching && !isCovered, closeSearch);
+  const isIdle = isSearching && query === "" && !isOfChat;
+  /** The list is there again before the focus moves on into it. */
+  const goOn = ({ key }: KeyboardEvent) => {
+    if (key === "Tab" && isIdle) flushSync(closeSearch);
+  };
+  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    setHasFocus(false);
+    const column = currentTarget.closest("section");
+    if (isIdle && relatedTarget && !column?.contains(relatedTarget)) closeSearch();
+  };
   useEffect(() => {
     if (!isSearching) leaveSearchField();
   }, [isSearching]);
@@ -94,7 +109,8 @@ function SearchField() {
         setHasFocus(true);
         if (navigationState.get().content === "chats") setLeftContent("search");
       }}
-      onBlur={() => setHasFocus(false)}
+      onBlur={leave}
+      onKeyDown={goOn}
       onChange={({ target }) => setSearchQuery(target.value)}
     />
   );

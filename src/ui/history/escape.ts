@@ -7,11 +7,13 @@ import { useEffect, useEffectEvent } from "react";
 export const escapeLevels = {
   chat: 1,
   rightPanel: 2,
-  selection: 3,
-  edit: 4,
-  composerList: 5,
+  /** What was found stays beside what was opened of it. */
+  search: 3,
+  selection: 4,
+  edit: 5,
+  composerList: 6,
   /** A field that uses Escape itself, such as one that is opened for a new item. */
-  field: 6,
+  field: 7,
   /** The call over the whole app: what lies below it stays as it is. */
   call: 30,
   popup: 50,
