@@ -1,0 +1,101 @@
+import type { MediaParticipant } from "@/derived/calls/media-room";
+import type { Size } from "@/ui/use-size";
+import type { Insets } from "./AnimatedTileGrid";
+import type { TilePlace } from "./tile-grid";
+
+/**
+ * What stands in a call, always in this order, so that a tile stays the same element wherever it goes:
+ * into the grid, into the strip of the others below it, or over everything.
+ */
+export type CallTile =
+  /** What the strip lies on. */
+  | { readonly kind: "strip"; readonly identities: readonly string[] }
+  | {
+      readonly kind: "live";
+      readonly participant: MediaParticipant;
+      readonly where: "grid" | "strip" | "full";
+    }
+  | { readonly kind: "reconnecting"; readonly userId: string };
+
+type Wishes = {
+  readonly maximized: MediaParticipant | undefined;
+  readonly hidesSelf: boolean;
+  /** Only who shares a screen stands in the grid; for as long as somebody does. */
+  readonly sharing: ReadonlySet<string> | null;
+  /** Users who fell out of the room. */
+  readonly missing: readonly string[];
+};
+
+export function callTiles(
+  participants: readonly MediaParticipant[],
+  { maximized, hidesSelf, sharing, missing }: Wishes,
+): CallTile[] {
+  const isCollapsed = ({ identity, isLocal }: MediaParticipant) =>
+    (hidesSelf && isLocal) || (sharing !== null && !sharing.has(identity));
+  const live = participants.map((participant) => {
+    const isAside = maximized ? participant !== maximized : isCollapsed(participant);
+    const where = participant === maximized ? "full" : isAside ? "strip" : "grid";
+    return { kind: "live", participant, where } as const;
+  });
+  const identities = live.flatMap(({ where, participant }) =>
+    where === "strip" ? participant.identity : [],
+  );
+  const waitsForOthers = !maximized && sharing === null;
+  return [
+    ...(identities.length > 0 ? [{ kind: "strip", identities } as const] : []),
+    ...live,
+    ...(waitsForOthers ? missing.map((userId) => ({ kind: "reconnecting", userId }) as const) : []),
+  ];
+}
+
+const [gapPx, widestPx, marginPx] = [8, 200, 8];
+
+/** One row of equal tiles in the middle of a place that is so wide, standing on `bottom`. */
+export function stripPlaces(
+  count: number,
+  { left, width, bottom }: { left: number; width: number; bottom: number },
+): TilePlace[] {
+  const gaps = gapPx * (count - 1);
+  const tile = Math.max(0, Math.min(widestPx, (width - gaps) / count));
+  const height = (tile * 9) / 16;
+  const start = left + (width - count * tile - gaps) / 2;
+  return Array.from({ length: count }, (_, index) => ({
+    x: start + index * (tile + gapPx),
+    y: bottom - height,
+    width: tile,
+    height,
+  }));
+}
+
+function around(places: readonly TilePlace[]): TilePlace {
+  const [first, last] = [places[0], places.at(-1)];
+  if (!first || !last) return { x: 0, y: 0, width: 0, height: 0 };
+  return {
+    x: first.x - marginPx,
+    y: first.y - marginPx,
+    width: last.x + last.width - first.x + 2 * marginPx,
+    height: first.height + 2 * marginPx,
+  };
+}
+
+/**
+ * Places everything that isn't in the grid. The strip ends where the grid does; below a picture in
+ * full, which needs no room of its own, it stands right above the bar.
+ */
+export function placeOutsideGrid(tiles: readonly CallTile[], insets: Insets, barPx: number) {
+  const strip = tiles.find((tile) => tile.kind === "strip");
+  const isFull = tiles.some((tile) => tile.kind === "live" && tile.where === "full");
+  const placesIn = ({ width, height }: Size) =>
+    stripPlaces(strip?.identities.length ?? 0, {
+      left: insets.left,
+      width: width - insets.left - insets.right,
+      bottom: height - (isFull ? barPx + 2 * marginPx : insets.bottom),
+    });
+  return (tile: CallTile, size: Size): TilePlace | null => {
+    if (tile.kind === "strip") return around(placesIn(size));
+    if (tile.kind !== "live" || tile.where === "grid") return null;
+    if (tile.where === "full") return { x: 0, y: 0, ...size };
+    const index = strip?.identities.indexOf(tile.participant.identity) ?? -1;
+    return placesIn(size)[index] ?? null;
+  };
+}

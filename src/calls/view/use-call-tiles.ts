@@ -1,0 +1,64 @@
+import { useCallback, useEffect, useMemo, useState } from "react";
+import { isSending, type MediaParticipant } from "@/derived/calls/media-room";
+import { accentStreamsStore, hideSelfStore } from "@/derived/calls/preferences";
+import { useParticipants } from "@/derived/calls/use-media-room";
+import { isSameList } from "@/lib/same";
+import { useDerived, useValue } from "@/lib/store/hooks";
+import { callTiles } from "./call-tiles";
+import { useMissing } from "./use-missing";
+
+/** Who changes the shared window has no picture for a moment: the view in full waits for it. */
+const pictureGapMs = 2000;
+
+const hasPicture = (participant: MediaParticipant) =>
+  isSending(participant, "camera") || isSending(participant, "screen_share");
+
+/** Whom the user looks at in full, for as long as they are there with a picture. */
+function useMaximized(participants: readonly MediaParticipant[]) {
+  const [identity, setIdentity] = useState<string | null>(null);
+  const maximized = participants.find((each) => each.identity === identity);
+  if (identity !== null && !maximized) setIdentity(null);
+  const isWithoutPicture = useDerived(
+    () => maximized !== undefined && !hasPicture(maximized),
+    [maximized],
+  );
+  useEffect(() => {
+    if (!isWithoutPicture) return;
+    const timer = setTimeout(() => setIdentity(null), pictureGapMs);
+    return () => clearTimeout(timer);
+  }, [isWithoutPicture]);
+  const toggle = useCallback(
+    (wanted: string) => {
+      const participant = participants.find((each) => each.identity === wanted);
+      if (!participant || !hasPicture(participant)) return;
+      setIdentity((current) => (current === wanted ? null : wanted));
+    },
+    [participants],
+  );
+  return { maximized, toggle };
+}
+
+/** Everybody in the call, where the user wants them. */
+export function useCallTiles(callId: string | null, chatId: string | null) {
+  const participants = useParticipants();
+  const { maximized, toggle } = useMaximized(participants);
+  const hidesSelf = useValue(hideSelfStore);
+  const accentsStreams = useValue(accentStreamsStore);
+  const sharing = useDerived(
+    () => participants.filter((participant) => isSending(participant, "screen_share")),
+    [participants],
+    isSameList,
+  );
+  // Only members hear who leaves: whoever came by a link would wait for everybody for ever.
+  const missing = useMissing(chatId === null ? null : callId, participants);
+  const tiles = useMemo(() => {
+    const isAccented = accentsStreams && sharing.length > 0;
+    return callTiles(participants, {
+      maximized,
+      hidesSelf,
+      sharing: isAccented ? new Set(sharing.map(({ identity }) => identity)) : null,
+      missing,
+    });
+  }, [participants, maximized, hidesSelf, accentsStreams, sharing, missing]);
+  return { tiles, isMaximized: maximized !== undefined, toggleMaximize: toggle };
+}
