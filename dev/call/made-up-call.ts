@@ -73,7 +73,8 @@ export class MadeUpCall {
     const people = parsePeople(options.get("people") ?? "5");
     const selfId = randomUuid();
     this.world = makeUpClient(selfId);
-    this.#addChat(options.get("chat") !== "no");
+    const isOwner = people[0]?.has("owner") ?? false;
+    this.#addChat(options.get("chat") !== "no", isOwner ? selfId : randomUuid());
     const fps = Number(options.get("fps") ?? 10);
     const self = { identity: selfId, name: this.#words.people[0] ?? "" };
     this.room = new MadeUpRoom(self, makePictures(fps));
@@ -134,7 +135,7 @@ export class MadeUpCall {
     else this.add(new Set(["camera"]));
   }
 
-  #addChat(isKnown: boolean): void {
+  #addChat(isKnown: boolean, ownerId: string): void {
     const { tables } = this.world;
     const room = {
       id: uuidFromString(this.callId),
@@ -147,6 +148,7 @@ export class MadeUpCall {
       timelineId: uuidFromString(this.timelineId),
       callId: uuidFromString(this.callId),
       kind: ChatKind.GROUP,
+      ownerUserId: uuidFromString(ownerId),
       title: this.#words.call,
     });
     tables.chats.setKey(this.chatId, chat);

@@ -7,6 +7,7 @@ export const traits = {
   speaks: "speaks",
   hand: "the hand is up",
   moderator: "may give and take rights",
+  owner: "the user only: may do everything in the chat",
   role: "has two roles in the chat",
   game: "plays a game",
   sound: "plays a sound of the soundboard",
@@ -26,7 +27,7 @@ const isTrait = (word: string): word is Trait => Object.hasOwn(traits, word);
 
 /** Who is in the room when only their number is given: a lively, mixed call. */
 const mixed = [
-  "camera",
+  "camera owner",
   "camera speaks",
   "screen camera moderator",
   "camera hand",

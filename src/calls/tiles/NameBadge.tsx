@@ -21,7 +21,9 @@ export function NameBadge({ participant, isMaximized }: Props) {
       className={cn(
         "absolute flex h-(--badge-height) max-w-[calc(100%-2*var(--tile-edge))] items-center gap-1.5 rounded-md bg-overlay/55 px-(--badge-pad) font-semibold text-(length:--badge-text) text-overlay-foreground [&>svg]:size-(--badge-icon) [&>svg]:shrink-0 [&>svg]:stroke-2",
         // In full it stands above the bar.
-        isMaximized && isLarge ? "right-6 bottom-26" : "right-(--tile-edge) bottom-(--tile-edge)",
+        isMaximized && isLarge
+          ? "right-6 bottom-[calc(var(--call-bar,84px)+20px)]"
+          : "right-(--tile-edge) bottom-(--tile-edge)",
       )}
     >
       <span className={isLarge ? "max-w-50 truncate" : "max-w-20 truncate"}>

@@ -113,8 +113,10 @@ function TileContent(props: ContentProps) {
           <div
             className={cn(
               "absolute aspect-video w-[clamp(96px,35%,320px)] overflow-clip rounded-lg bg-black shadow-[0_0_0_2px_rgb(255_255_255/0.85),0_4px_16px_rgb(0_0_0/0.3)]",
-              // In full it stands above the others.
-              isMaximized ? "bottom-59 left-6" : "bottom-(--tile-edge) left-(--tile-edge)",
+              // In full it stands above the strip of the others.
+              isMaximized
+                ? "bottom-[calc(var(--call-bar,84px)+152px)] left-6"
+                : "bottom-(--tile-edge) left-(--tile-edge)",
             )}
           >
             <TrackVideo track={camera} isMirrored={participant.isLocal} />

@@ -18,7 +18,12 @@ export function TrackVideo({ track, isMirrored, className }: Props) {
       muted
       playsInline
       disablePictureInPicture
-      className={cn("size-full object-contain", isMirrored && "-scale-x-100", className)}
+      className={cn(
+        // A hair larger than its place: where that ends between two pixels, the ground would show.
+        "size-full scale-[1.004] object-contain",
+        isMirrored && "-scale-x-[1.004]",
+        className,
+      )}
     />
   );
 }

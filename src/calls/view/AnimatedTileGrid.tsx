@@ -29,11 +29,14 @@ type Props<Item> = {
   /** What the grid leaves free at the edges. */
   insets?: Insets;
   /**
-   * Where a tile stands that isn't part of the grid; null for the others. Such a tile lies above them
-   * and stays the same element when it comes or goes: a video in it runs on.
+   * Where a tile stands that isn't part of the grid; null for the others. It stays the same element
+   * when it comes or goes: a video in it runs on.
    */
-  placeOutside?: (item: Item, size: Size) => TilePlace | null;
+  placeOutside?: (item: Item, size: Size) => OutsidePlace | null;
 };
+
+/** The higher one covers the lower; the grid is 0. */
+export type OutsidePlace = TilePlace & { readonly level: number };
 
 const noInsets: Insets = { top: 0, right: 0, bottom: 0, left: 0 };
 
@@ -63,9 +66,9 @@ export function AnimatedTileGrid<Item>({
     const layout = arrangeTiles(count, area, rules);
     let index = 0;
     return outside.map((place) => {
-      if (place || !layout) return place && { ...place, isOutside: true };
-      const { x, y, width, height } = placeTile(index++, count, layout);
-      return { x: x + insets.left, y: y + insets.top, width, height, isOutside: false };
+      if (place || !layout) return place;
+      const { x, y, ...size } = placeTile(index++, count, layout);
+      return { x: x + insets.left, y: y + insets.top, ...size, level: 0 };
     });
   }, [size, items, placeOutside, insets, tileAspectRatio, horizontal, vertical]);
   const transition = `translate ${animationDurationMs}ms ${curves[animationCurve]}`;
@@ -76,13 +79,12 @@ export function AnimatedTileGrid<Item>({
           const place = places[index];
           const { id, body } = tileBuilder(item);
           if (!place) return null;
-          const { x, y, width, height, isOutside } = place;
+          const { x, y, width, height, level } = place;
           return (
             <div
               key={id}
-              data-outside={isOutside || undefined}
-              style={{ translate: `${x}px ${y}px`, width, height, transition }}
-              className="absolute top-0 left-0 data-outside:z-1 motion-reduce:transition-none!"
+              style={{ translate: `${x}px ${y}px`, width, height, zIndex: level, transition }}
+              className="absolute top-0 left-0 motion-reduce:transition-none!"
             >
               {body}
             </div>

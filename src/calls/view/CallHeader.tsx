@@ -19,10 +19,7 @@ type Props = {
   isOnPicture: boolean;
 };
 
-const onPicture = [
-  "[&_[data-slot=icon-button]]:bg-overlay/55 [&_[data-slot=icon-button]]:text-overlay-foreground",
-  "[&_h2]:bg-overlay/55 [&_h2]:text-overlay-foreground",
-].join(" ");
+const onPicture = "[&>:is(button,h2)]:bg-overlay/55 [&>:is(button,h2)]:text-overlay-foreground";
 
 /** What the call is called, how it is set up, and the way to let others in. */
 export function CallHeader({ title, caps, callId, chatId, isOnPicture }: Props) {

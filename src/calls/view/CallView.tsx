@@ -1,4 +1,4 @@
-import { useMemo, useRef } from "react";
+import { type CSSProperties, useMemo, useRef } from "react";
 import { useCallCapabilities } from "@/derived/calls/capabilities";
 import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
@@ -40,7 +40,13 @@ export function CallView({ onMinimize, onLeave, ...known }: Props) {
     <section aria-label={title} className="relative size-full overflow-clip bg-background">
       <div
         className="absolute inset-y-0 left-0 bg-[radial-gradient(80%_60%_at_50%_0%,hsl(var(--noise-a)/0.16),transparent)]"
-        style={{ right: pane.isOpen && !isCompact ? pane.width : 0 }}
+        style={
+          {
+            right: pane.isOpen && !isCompact ? pane.width : 0,
+            // What a tile in full keeps its name and its second picture above.
+            "--call-bar": `${barPx}px`,
+          } as CSSProperties
+        }
       >
         <Stage
           tiles={tiles}

@@ -42,7 +42,7 @@ export function Stage({ tiles, insets, barPx, isCompact, hover, ...forTiles }: P
     }
     if (tile.kind === "reconnecting") {
       const body = (
-        <div className="size-full p-2">
+        <div className={inGrid}>
           <ReconnectingTile userId={tile.userId} />
         </div>
       );
@@ -54,7 +54,7 @@ export function Stage({ tiles, insets, barPx, isCompact, hover, ...forTiles }: P
         id={tileId(participant.identity)}
         {...(where === "strip" && hover.props)}
         {...(where === "full" && hover.pictureProps)}
-        className={where === "strip" ? stripClass : cn("size-full", where === "grid" && "p-2")}
+        className={where === "grid" ? inGrid : where === "strip" ? stripClass : "size-full"}
       >
         <ParticipantTile
           participant={participant}
@@ -81,6 +81,9 @@ export function Stage({ tiles, insets, barPx, isCompact, hover, ...forTiles }: P
     />
   );
 }
+
+/** 8 px inside its place, and of the shape of a picture there. */
+const inGrid = "mx-auto my-2 aspect-video h-[calc(100%-1rem)]";
 
 const tileId = (identity: string) => `call-tile-${identity}`;
 

@@ -1,6 +1,6 @@
 import type { MediaParticipant } from "@/derived/calls/media-room";
 import type { Size } from "@/ui/use-size";
-import type { Insets } from "./AnimatedTileGrid";
+import type { Insets, OutsidePlace } from "./AnimatedTileGrid";
 import type { TilePlace } from "./tile-grid";
 
 /**
@@ -91,11 +91,12 @@ export function placeOutsideGrid(tiles: readonly CallTile[], insets: Insets, bar
       width: width - insets.left - insets.right,
       bottom: height - (isFull ? barPx + 2 * marginPx : insets.bottom),
     });
-  return (tile: CallTile, size: Size): TilePlace | null => {
-    if (tile.kind === "strip") return around(placesIn(size));
+  return (tile: CallTile, size: Size): OutsidePlace | null => {
+    if (tile.kind === "strip") return { ...around(placesIn(size)), level: 2 };
     if (tile.kind !== "live" || tile.where === "grid") return null;
-    if (tile.where === "full") return { x: 0, y: 0, ...size };
+    if (tile.where === "full") return { x: 0, y: 0, ...size, level: 1 };
     const index = strip?.identities.indexOf(tile.participant.identity) ?? -1;
-    return placesIn(size)[index] ?? null;
+    const place = placesIn(size)[index];
+    return place ? { ...place, level: 3 } : null;
   };
 }

@@ -1,5 +1,4 @@
-import "./call/from-address";
-import "../src/app/app.css";
+import "../../src/app/app.css";
 import { MotionConfig } from "motion/react";
 import { type ComponentType, StrictMode } from "react";
 import { createRoot } from "react-dom/client";
@@ -9,15 +8,15 @@ import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { ConfirmProvider } from "@/ui/overlays/ConfirmProvider";
 import { Toaster } from "@/ui/overlays/Toaster";
 import { installTheme } from "@/ui/theme/theme";
-import { MadeUpCall } from "./call/made-up-call";
-import { parsePeople } from "./call/traits";
+import { MadeUpCall } from "./made-up-call";
+import { parsePeople } from "./traits";
 
 /*
  * A call without a media server. The address says who is in it and what of it is shown:
  *
- *   show=NAME          the file of `call/parts` that is drawn
+ *   show=NAME          the file of `parts` that is drawn
  *   people=5           that many mixed people, or each one's traits: people=camera+hand,muted,screen
- *                      (`call/traits.ts` lists them; the first is the user)
+ *                      (`traits.ts` lists them; the first is the user)
  *   turns=700          people speak in turn, each for so many milliseconds
  *   come-and-go=3000   the last one leaves, somebody comes, and so on
  *   fps=10             frames of the pictures in a second
@@ -38,8 +37,8 @@ declare global {
 }
 globalThis.madeUpCall = page;
 
-const parts = import.meta.glob<{ default: ComponentType }>("./call/parts/*.tsx", { eager: true });
-const Part = parts[`./call/parts/${options.get("show") ?? "people"}.tsx`]?.default;
+const parts = import.meta.glob<{ default: ComponentType }>("./parts/*.tsx", { eager: true });
+const Part = parts[`./parts/${options.get("show") ?? "people"}.tsx`]?.default;
 
 installTheme();
 createRoot(document.getElementById("root") as HTMLElement).render(
