@@ -7,7 +7,8 @@ import { withReturnPath } from "@/identity/auth-urls";
 import { useSession } from "@/identity/identity";
 import { loadPublicConfig } from "@/identity/public-config";
 import { resumeAuthFlowOnce, startSecurityFlowResume } from "@/identity/resume-flows";
-import { AuthLoadingPage, loadScreen, screenPaths } from "@/sign-in/entry";
+import { AuthLoadingPage } from "@/sign-in/entry";
+import { routes } from "@/sign-in/routes";
 import { Button } from "@/ui/controls/Button";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import "@/ui/theme/text-scale";
@@ -35,9 +36,9 @@ const router = createHashRouter([
   {
     HydrateFallback: AuthLoadingPage,
     children: [
-      ...screenPaths.map((path) => ({
+      ...routes.map(({ path, load }) => ({
         path,
-        lazy: async () => ({ Component: await loadScreen(path) }),
+        lazy: async () => ({ Component: await load() }),
       })),
       { path: "*", Component: SignedInPage },
     ],

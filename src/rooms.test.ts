@@ -114,6 +114,7 @@ test("rooms use only what stands before them", () => {
 const found = [
   [/\/brings\.tsx?$/, "export const brings: Brings = "],
   [/^src\/messages\/[^/]+\/chat-brings\.tsx?$/, "export const brings: ChatBrings = "],
+  [/^src\/.*\/routes\.ts$/, "export const routes: readonly PageRoute[] = "],
 ] as const;
 
 function isIgnored(file: string, code: string): boolean {

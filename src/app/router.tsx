@@ -3,7 +3,7 @@ import { useDeepLinks } from "@/shell/links/use-deep-links";
 import { APP_ROUTE_ID, type AppRouter } from "@/shell/routes/app-route";
 import type { PageRoute } from "@/shell/routes/page-route";
 import { loadPart } from "@/shell/stale-code";
-import { AuthLoadingPage, loadScreen, screenPaths } from "@/sign-in/entry";
+import { AuthLoadingPage } from "@/sign-in/entry";
 import { useSignedInApp } from "./load-signed-in-app";
 import { AuthGuard } from "./routes/AuthGuard";
 import { RouteErrorScreen } from "./routes/RouteErrorScreen";
@@ -11,8 +11,16 @@ import { StartGate } from "./routes/StartGate";
 
 /** The `routes.ts` of all folders of screens. Whoever adds one adds nothing here. */
 const broughtRoutes = Object.values(
-  import.meta.glob<readonly PageRoute[]>("../*/*/routes.ts", { eager: true, import: "routes" }),
+  import.meta.glob<readonly PageRoute[]>(["../*/routes.ts", "../*/*/routes.ts"], {
+    eager: true,
+    import: "routes",
+  }),
 ).flat();
+
+/** For a page that nobody signs in for: the signed-in app does the same for its own. */
+function fillSlots(): void {
+  loadPart(() => import("./rooms")).catch(() => {}); // The page does without, and has said why.
+}
 
 function Root() {
   useDeepLinks();
@@ -41,13 +49,12 @@ export const appRouter: AppRouter = createHashRouter([
     HydrateFallback: AuthLoadingPage,
     children: [
       { path: "/", Component: StartGate },
-      ...screenPaths.map((path) => ({
+      ...broughtRoutes.map(({ path, load, hasSlots }) => ({
         path,
-        lazy: async () => ({ Component: await loadPart(() => loadScreen(path)) }),
-      })),
-      ...broughtRoutes.map(({ path, load }) => ({
-        path,
-        lazy: async () => ({ Component: await loadPart(load) }),
+        lazy: async () => {
+          if (hasSlots) fillSlots();
+          return { Component: await loadPart(load) };
+        },
       })),
       { id: APP_ROUTE_ID, path: "*", Component: GuardedApp },
     ],

@@ -1,4 +1,4 @@
-import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { isInCallStore } from "@/derived/calls/is-in-call";
 import { pageLog } from "@/telemetry/page-log";
 
 /** "idle": the browser itself ends the lock of a hidden page. */
@@ -47,7 +47,7 @@ function follow(): void {
     isChangePending = true;
     return;
   }
-  const isInCall = activeCallSessionStore.get() !== null;
+  const isInCall = isInCallStore.get();
   const action = wakeLockDecision(isInCall, document.visibilityState);
   if (action === "acquire") void acquire();
   else if (action === "release") release();
@@ -56,7 +56,7 @@ function follow(): void {
 /** Keeps the screen on during a call. */
 export function startWakeLock(): void {
   if (!("wakeLock" in navigator)) return;
-  activeCallSessionStore.listen(follow);
+  isInCallStore.listen(follow);
   follow();
   document.addEventListener("visibilitychange", follow);
 }

@@ -1,5 +1,5 @@
 import { toast } from "sonner";
-import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { isInCallStore } from "@/derived/calls/is-in-call";
 import { translate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
 import { pageLog } from "@/telemetry/page-log";
@@ -68,8 +68,8 @@ let isWaitingForCall = false;
 function recoverAfterCall(): void {
   if (isWaitingForCall) return;
   isWaitingForCall = true;
-  const stopWaiting = activeCallSessionStore.listen(() => {
-    if (activeCallSessionStore.get()) return;
+  const stopWaiting = isInCallStore.listen(() => {
+    if (isInCallStore.get()) return;
     stopWaiting();
     isWaitingForCall = false;
     void recoverStaleChunk();
@@ -79,7 +79,7 @@ function recoverAfterCall(): void {
 /** Does what can be done about stale code now, and says what that was. */
 export async function recoverStaleChunk(): Promise<StaleCodeAction> {
   if (!(await canReload())) return "ignore";
-  const isInCall = activeCallSessionStore.get() !== null;
+  const isInCall = isInCallStore.get();
   const action = staleChunkDecision(Date.now(), lastReload(), isInCall);
   if (action === "notify") {
     toast(translate(afterCall), { id: afterCall });

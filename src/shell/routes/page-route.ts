@@ -11,4 +11,6 @@ import type { ComponentType } from "react";
 export type PageRoute = {
   readonly path: string;
   readonly load: () => Promise<ComponentType>;
+  /** It has slots for what other folders bring; they are filled a little later. */
+  readonly hasSlots?: boolean;
 };

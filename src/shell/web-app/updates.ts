@@ -1,4 +1,4 @@
-import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { isInCallStore } from "@/derived/calls/is-in-call";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { pageLog } from "@/telemetry/page-log";
 
@@ -31,7 +31,7 @@ export function reloadNewest(): void {
 }
 
 function applyWhenUnseen(): void {
-  const isInCall = activeCallSessionStore.get() !== null;
+  const isInCall = isInCallStore.get();
   if (pwaUpdateDecision(waiting !== null, isInCall, document.visibilityState) === "wait") return;
   pageLog("pwa", "info", "[pwa] applying pending update in background");
   reloadNewest();

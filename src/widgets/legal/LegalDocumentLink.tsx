@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import type { ConsentDocument } from "@/identity/api/config-api";
 import { Button } from "@/ui/controls/Button";
 import {
@@ -10,14 +10,18 @@ import {
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { isHttpUrl } from "./consent-documents";
 
-type Props = { document: ConsentDocument; label?: string };
+type Props = {
+  document: ConsentDocument;
+  /** Instead of the name of the document. */
+  children?: ReactNode;
+};
 
 /** Leads to a legal text: on the web, else in a dialog. Without either it's only a name. */
-export function LegalDocumentLink({ document, label }: Props) {
+export function LegalDocumentLink({ document, children }: Props) {
   const [isOpen, setOpen] = useState(false);
   const { url, body, version } = document;
   const name = document.title || document.key;
-  const text = label ?? name;
+  const text = children ?? name;
   if (url && isHttpUrl(url)) {
     return (
       <Button variant="link" asChild className="inline">

@@ -1,6 +1,6 @@
 import { Phone } from "lucide-react";
 import { Suspense, useEffect, useState } from "react";
-import { activeCallSessionStore } from "@/derived/calls/call-session";
+import { isInCallStore } from "@/derived/calls/is-in-call";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import {
@@ -112,7 +112,7 @@ function Failed() {
 function Question() {
   const translate = useTranslate();
   const { phase, version = "", releaseNotes } = useValue(updaterState);
-  const isInCall = useValue(activeCallSessionStore) !== null;
+  const isInCall = useValue(isInCallStore);
   return (
     <>
       <DialogHeader>

@@ -1,0 +1,82 @@
+import { expect, type Page } from "@playwright/test";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import type { TestService, TestUser } from "../service/testing";
+import { desktop, openChatAs, signIn } from "./testing/app-page";
+import { playsUnasked, receivedBy, test, watchPeers } from "./testing/callers";
+import { meetInHikes } from "./testing/hikes";
+
+/* People who come into a call by its link. */
+
+let service: TestService;
+let anna: TestUser;
+let linkId: Uuid | undefined;
+let link: string;
+test.beforeEach(async () => {
+  const hikes = await meetInHikes({ owner: "anna" });
+  ({ service, anna } = hikes);
+  const { chatId } = hikes;
+  const callId = (await service.as(anna).sync.getChatState({ chatId })).call?.id;
+  await service.as(anna).call.updateCall({ callId, guestsAllowed: true });
+  const { invite } = await service.as(anna).invite.createCallLink({ chatId });
+  if (invite?.kind.case !== "callLink") throw new Error("no link");
+  linkId = invite.id;
+  link = `${service.url}call/${invite.kind.value.secret}`;
+});
+test.afterEach(() => service.stop());
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+/** Waits until each of them hears more and more. */
+async function expectSound(...pages: Page[]): Promise<void> {
+  for (const page of pages) {
+    const { soundBytes } = await receivedBy(page);
+    await expect
+      .poll(async () => (await receivedBy(page)).soundBytes, { timeout: 30_000 })
+      .toBeGreaterThan(soundBytes + 2000);
+  }
+}
+
+test("a guest talks, reloads, leaves and comes back, until the link is taken back", async ({
+  openBrowser,
+}) => {
+  const host = await openChatAs(await openBrowser(playsUnasked), service, anna, "Hikes");
+  await host.evaluate(watchPeers);
+  await host.getByRole("main").getByRole("button", { name: "Call" }).click();
+
+  const guest = await (await openBrowser(playsUnasked)).newPage({ locale: "en-GB" });
+  await guest.addInitScript(watchPeers);
+  await guest.goto(link);
+  const name = guest.getByLabel("Your name");
+  await name.press("Enter");
+  await expect(guest.getByText("Enter a name")).toBeVisible();
+  await name.fill("  Vera ");
+  await name.press("Enter");
+  await expectSound(host, guest);
+  await expect(host.getByText("Vera")).toBeVisible();
+
+  await guest.reload();
+  await expectSound(host, guest);
+
+  await button(guest, "Leave call").click();
+  await button(guest, "Rejoin").click();
+  await expect(name).toHaveValue("Vera");
+  await name.press("Enter");
+  await expectSound(host, guest);
+
+  await service.as(anna).invite.declineInvite({ inviteId: linkId });
+  await expect(guest.getByText(/You left the call|Guest access expired/)).toBeVisible();
+});
+
+test("somebody with an account takes part in the app", async ({ openBrowser }) => {
+  const page = await (await openBrowser(playsUnasked)).newPage({ ...desktop, locale: "en-GB" });
+  await page.goto(service.url);
+  await signIn(page, anna);
+  await page.waitForURL(/#\/app/);
+  await page.goto(link);
+  await expect(page.getByText("0 in call")).toBeVisible();
+  await expect(page.getByLabel("Your name")).toHaveCount(0);
+  await button(page, "Join call").click();
+  const call = page.getByRole("region", { name: "Hikes" });
+  await expect(call.getByRole("button", { name: "Leave call" })).toBeVisible();
+  expect(page.url()).toContain("#/app");
+});

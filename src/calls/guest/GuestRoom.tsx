@@ -1,0 +1,39 @@
+import { useEffect } from "react";
+import { disconnectReasons } from "@/derived/calls/media-room";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
+import { CallSessionWiring, openCallRoom } from "../room/entry";
+import { CallView } from "../view/entry";
+import type { GuestCall, GuestPlace } from "./guest-call";
+
+type Props = { call: GuestCall; place: GuestPlace };
+
+/** The call of a guest: its media room for as long as it is drawn, and the same view as in the app. */
+export function GuestRoom({ call, place }: Props) {
+  const translate = useTranslate();
+  const { callId, timelineId, livekitToken, livekitUrl } = place;
+  useEffect(
+    () =>
+      openCallRoom({ livekitToken, livekitUrl, mediaPolicy: null }, (reason) => {
+        if (reason !== disconnectReasons.clientInitiated) call.outOfRoom();
+      }),
+    [call, livekitToken, livekitUrl],
+  );
+  const preview = useValue(call.preview);
+  const chat = preview !== "invalid" && preview?.case === "call" ? preview.value.chat : undefined;
+  return (
+    <ClientPeerWorld>
+      <CallSessionWiring callId={callId} />
+      <main className="h-(--app-h) bg-background">
+        <CallView
+          callId={callId}
+          callTimelineId={timelineId}
+          callChat={chat}
+          title={chat?.title || translate("ulmera.calls.overlay.genericTitle")}
+          onLeave={() => call.leave()}
+        />
+      </main>
+    </ClientPeerWorld>
+  );
+}

@@ -1,0 +1,176 @@
+import type { JoinCallAsGuestResponse } from "@proto/ulmera/v1/rpc/call_pb";
+import type { PreviewLinkResponse } from "@proto/ulmera/v1/rpc/invite_pb";
+import { disposeClient, startGuestClient } from "@/client/boot/boot-client";
+import type { UlmeraClient } from "@/client/current-client";
+import { ValueStore } from "@/lib/store/value-store";
+import { uuidToString } from "@/schema/ids";
+import { pageLog } from "@/telemetry/page-log";
+import { createGuestRpc, type GuestRpc } from "./guest-rpc";
+import {
+  clearGuestCallSession,
+  readGuestCallSession,
+  saveGuestCallSession,
+  saveGuestName,
+} from "./guest-storage";
+
+/** What the service has told a guest about the way into the call. */
+export type GuestPlace = {
+  readonly callId: string;
+  readonly timelineId: string;
+  readonly livekitToken: string;
+  readonly livekitUrl: string;
+};
+
+/** What is found behind the link; null until it is known. */
+export type LinkPreview = PreviewLinkResponse["kind"] | "invalid" | null;
+
+export type GuestCallState =
+  | { readonly name: "preview"; readonly hasFailed?: boolean }
+  | { readonly name: "joining" | "left" | "expired" }
+  | { readonly name: "inCall"; readonly place: GuestPlace };
+
+/** Nobody waits longer for the service to hear that a guest has left. */
+const longestFarewellMs = 2000;
+
+/**
+ * Somebody without an account, in the call behind one link.
+ *
+ *     preview → joining → inCall → left → preview      the guest leaves, or the room drops them
+ *                  ↓         ↓
+ *               preview   expired → preview            refused · the pass is no longer good
+ *
+ * After a reload it begins with "joining", as the guest who was in the call before.
+ */
+export class GuestCall {
+  readonly state = new ValueStore<GuestCallState>({ name: "preview" });
+  readonly preview = new ValueStore<LinkPreview>(null);
+  /** The client that this call gave the page. */
+  #client: UlmeraClient | null = null;
+  /** What has to end before the next join: it speaks in another name. */
+  #farewell: Promise<unknown> = Promise.resolve();
+  #looking: Promise<void>;
+  #isOver = false;
+
+  constructor(
+    readonly secret: string,
+    private readonly line: GuestRpc = createGuestRpc(),
+  ) {
+    this.#looking = this.#look();
+  }
+
+  /** Takes the guest of this tab back into the call, if there is one. */
+  async resume(): Promise<void> {
+    const stored = readGuestCallSession(this.secret);
+    if (!stored) return;
+    const { token, displayName } = stored;
+    const hasWorked = await this.#join(displayName, token);
+    if (hasWorked || this.#isOver) return;
+    clearGuestCallSession(this.secret);
+    // Nobody has asked for it, so nobody has to know that it failed.
+    this.state.set({ name: "preview" });
+  }
+
+  async join(displayName: string): Promise<void> {
+    if (this.state.get().name === "joining") return;
+    if (await this.#join(displayName, null)) saveGuestName(displayName);
+  }
+
+  /** From a card that says how the call ended. */
+  backToPreview(): void {
+    this.state.set({ name: "preview" });
+    this.#looking = this.#look();
+  }
+
+  leave(): void {
+    const { callId } = this.#place ?? {};
+    clearGuestCallSession(this.secret);
+    this.state.set({ name: "left" });
+    const client = this.#client;
+    if (!client || !callId) return;
+    const patience = new Promise((resolve) => setTimeout(resolve, longestFarewellMs));
+    const left = client.calls.leave(callId).catch(() => {}); // The roster finds out by itself.
+    this.#farewell = Promise.race([left, patience]).then(() => this.#dropClient());
+  }
+
+  /** The media room is closed, whoever did that. A reload may try to come back. */
+  outOfRoom(): void {
+    if (this.state.get().name !== "inCall") return;
+    this.#dropClient();
+    this.state.set({ name: "left" });
+  }
+
+  /** The page closes, or shows another link. */
+  end(): void {
+    this.#isOver = true;
+    this.#dropClient();
+    this.line.close();
+  }
+
+  get #place(): GuestPlace | undefined {
+    const state = this.state.get();
+    return state.name === "inCall" ? state.place : undefined;
+  }
+
+  async #look(): Promise<void> {
+    // Anybody may look, but not a guest of this very call.
+    this.line.setGuestToken(null);
+    try {
+      const { kind } = await this.line.rpc.invite.previewLink({ secret: this.secret });
+      this.preview.set(kind);
+    } catch (error) {
+      if (this.#isOver) return;
+      pageLog("web", "warn", "[guest-call] preview failed", { error: String(error) });
+      this.preview.set("invalid");
+    }
+  }
+
+  /** With a token as the guest it belongs to, else as a new one. */
+  async #join(displayName: string, token: string | null): Promise<boolean> {
+    this.state.set({ name: "joining" });
+    await Promise.all([this.#farewell, this.#looking]);
+    this.line.setGuestToken(token);
+    try {
+      const request = { secret: this.secret, displayName };
+      const answer = await this.line.rpc.call.joinCallAsGuest(request);
+      if (this.#isOver) return false;
+      this.#enter(answer, token ?? new TextDecoder().decode(answer.guestSessionToken), displayName);
+      return true;
+    } catch (error) {
+      if (this.#isOver) return false;
+      pageLog("web", "warn", "[guest-call] join failed", { error: String(error) });
+      this.state.set({ name: "preview", hasFailed: true });
+      return false;
+    }
+  }
+
+  #enter(answer: JoinCallAsGuestResponse, token: string, displayName: string): void {
+    const { me, callTimelineId, livekitToken, livekitUrl } = answer;
+    const [selfId, callId] = [uuidToString(me?.userId), uuidToString(me?.callId)];
+    const timelineId = uuidToString(callTimelineId);
+    if (!selfId || !callId || !timelineId) throw new Error("guest join: incomplete answer");
+    const client = startGuestClient({
+      token,
+      selfId,
+      timelineId,
+      onAuthLost: () => this.#expire(client),
+    });
+    this.#client = client;
+    // Fills the client's own tables with the call.
+    client.calls.joinAsGuest(this.secret, displayName).catch(() => {});
+    saveGuestCallSession(this.secret, { token, selfId, timelineId, displayName });
+    this.state.set({ name: "inCall", place: { callId, timelineId, livekitToken, livekitUrl } });
+  }
+
+  #expire(client: UlmeraClient): void {
+    if (client !== this.#client) return;
+    clearGuestCallSession(this.secret);
+    this.#dropClient();
+    this.state.set({ name: "expired" });
+  }
+
+  #dropClient(): void {
+    if (!this.#client) return;
+    this.#client = null;
+    disposeClient();
+  }
+}

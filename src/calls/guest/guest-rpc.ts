@@ -1,0 +1,29 @@
+import { resolveWsUrl } from "@/client/boot/ws-url";
+import { appConfig } from "@/lib/app-config";
+import { appTelemetry } from "@/telemetry/app-telemetry";
+import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
+import { createRpcTransport } from "@/wire/rpc-transport";
+
+export type GuestRpc = {
+  readonly rpc: Pick<RpcClients, "call" | "invite">;
+  /** From now on the service knows who asks; null makes the page a stranger again. */
+  setGuestToken(token: string | null): void;
+  close(): void;
+};
+
+/** A line to the service for somebody who has no client yet. */
+export function createGuestRpc(): GuestRpc {
+  let guestToken: string | null = null;
+  const transport = createRpcTransport({
+    telemetry: appTelemetry.headless(),
+    url: resolveWsUrl(appConfig.ulmera.wsUrl),
+    auth: { getToken: () => guestToken },
+  });
+  return {
+    rpc: createRpcClients(transport),
+    setGuestToken(token) {
+      guestToken = token;
+    },
+    close: () => transport.close(),
+  };
+}
