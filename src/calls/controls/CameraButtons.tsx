@@ -15,7 +15,7 @@ type Props = { room: MediaRoom; busy: BusyMark; devices: Devices };
 export function CameraButtons({ room, busy, devices }: Props) {
   const t = useTranslate();
   const isOn = useValue(cameraEnabledStore);
-  const [speakerId, setSpeakerId] = useState(() => room.activeDevice("audiooutput"));
+  const [speakerId, setSpeakerId] = useState<string>();
   const chooseSpeaker = (deviceId: string) =>
     busy.run(async () => {
       await room.switchActiveDevice("audiooutput", deviceId);
@@ -37,7 +37,11 @@ export function CameraButtons({ room, busy, devices }: Props) {
         disabled={busy.isBusy || devices.isListing || devices.speakers.length === 0}
         className="w-60"
       >
-        <DeviceChoice devices={devices.speakers} chosenId={speakerId} onChoose={chooseSpeaker} />
+        <DeviceChoice
+          devices={devices.speakers}
+          chosenId={speakerId ?? room.activeDevice("audiooutput")}
+          onChoose={chooseSpeaker}
+        />
       </DeviceMenu>
     </>
   );

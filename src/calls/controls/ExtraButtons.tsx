@@ -67,6 +67,7 @@ export function ReactionButton() {
       {(close) => (
         <EmojiPicker
           compact
+          className="in-data-sheet:mx-auto"
           onSelect={(emoji) => {
             sendReaction(emoji);
             close();

@@ -36,7 +36,7 @@ type Props = { room: MediaRoom; busy: BusyMark; devices: Devices };
 export function MicrophoneButtons({ room, busy, devices }: Props) {
   const t = useTranslate();
   const isOn = useValue(micEnabledStore);
-  const [chosenId, setChosenId] = useState(() => room.activeDevice("audioinput"));
+  const [chosenId, setChosenId] = useState<string>();
   const choose = (deviceId: string) =>
     busy.run(async () => {
       // Off and on again would go on with the old one.
@@ -59,9 +59,12 @@ export function MicrophoneButtons({ room, busy, devices }: Props) {
         className="w-72"
       >
         <HotkeyHint />
-        <DropdownMenuSeparator />
         <DropdownMenuLabel>{t("ulmera.calls.mic.device")}</DropdownMenuLabel>
-        <DeviceChoice devices={devices.microphones} chosenId={chosenId} onChoose={choose} />
+        <DeviceChoice
+          devices={devices.microphones}
+          chosenId={chosenId ?? room.activeDevice("audioinput")}
+          onChoose={choose}
+        />
         <DropdownMenuSeparator />
         <DropdownMenuCustomRow>
           <VolumeSlider
@@ -85,9 +88,12 @@ function HotkeyHint() {
   const t = useTranslate();
   const combo = hotkeyComboForId("call.toggleMic", useValue(hotkeyOverrides));
   return (
-    <div className="flex min-h-9 items-center gap-3 px-2.5 text-muted-foreground text-sm pointer-coarse:hidden in-data-sheet:px-4">
-      <span className="min-w-0 flex-1 truncate">{t("ulmera.calls.mic.toggleHotkey")}</span>
-      <Kbd>{combo}</Kbd>
+    <div className="pointer-coarse:hidden">
+      <div className="flex min-h-9 items-center gap-3 px-2.5 text-muted-foreground text-sm in-data-sheet:px-4">
+        <span className="min-w-0 flex-1 truncate">{t("ulmera.calls.mic.toggleHotkey")}</span>
+        <Kbd>{combo}</Kbd>
+      </div>
+      <DropdownMenuSeparator />
     </div>
   );
 }

@@ -31,8 +31,7 @@ export function ScreenPickerDialog() {
   const [shown, setShown] = useState<readonly ScreenSource[]>([]);
   if (sources && sources !== shown) setShown(sources);
   return (
-    // Whatever is open may be what wants to be shared: nothing lies above the choice.
-    <OverlayLevelContext value={overlayLevels.editor}>
+    <OverlayLevelContext value={overlayLevels.picker}>
       <Dialog open={sources !== null} onOpenChange={cancelScreenPicker}>
         <DialogContent className="h-[84vh] w-[min(1360px,94vw)] gap-0 px-6 py-5 sm:max-w-none">
           <Picker sources={shown} />

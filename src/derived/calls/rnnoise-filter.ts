@@ -6,6 +6,26 @@ import { once } from "@/lib/once";
 import type { AudioProcessorOptions } from "./media-room";
 import type { NoiseFilter } from "./noise-filter";
 
+/** What the network has learnt to hear. At any other rate it leaves most of the noise. */
+const trainedRate = 48_000;
+
+/** The room's own context, or one beside it that runs whenever that one does. */
+function contextAtTrainedRate(ofRoom: AudioContext): { context: AudioContext; close: () => void } {
+  if (ofRoom.sampleRate === trainedRate) return { context: ofRoom, close: () => {} };
+  const context = new AudioContext({ sampleRate: trainedRate });
+  // After a reload the browser lets neither run until somebody presses something.
+  const follow = () => {
+    if (ofRoom.state === "running") context.resume().catch(() => {});
+  };
+  ofRoom.addEventListener("statechange", follow);
+  follow();
+  const close = () => {
+    ofRoom.removeEventListener("statechange", follow);
+    context.close().catch(() => {});
+  };
+  return { context, close };
+}
+
 const loadBinary = once(() => loadRnnoise({ url: plainUrl, simdUrl }));
 
 export const isNoiseFilterSupported = (): boolean => typeof AudioWorkletNode !== "undefined";
@@ -19,20 +39,28 @@ class RnnoiseFilter implements NoiseFilter {
     readonly source: MediaStreamAudioSourceNode;
     readonly filter: RnnoiseWorkletNode;
     readonly output: MediaStreamAudioDestinationNode;
+    readonly close: () => void;
   } | null = null;
 
   async init({ track, audioContext }: AudioProcessorOptions): Promise<void> {
     if (!audioContext) throw new Error("a noise filter needs an audio context");
-    const [wasmBinary] = await Promise.all([
-      loadBinary(),
-      audioContext.audioWorklet.addModule(workletUrl),
-    ]);
     this.#release();
-    const source = audioContext.createMediaStreamSource(new MediaStream([track]));
-    const filter = new RnnoiseWorkletNode(audioContext, { maxChannels: 2, wasmBinary });
-    const output = audioContext.createMediaStreamDestination();
-    filter.connect(output);
-    this.#nodes = { source, filter, output };
+    const { context, close } = contextAtTrainedRate(audioContext);
+    try {
+      const [wasmBinary] = await Promise.all([
+        loadBinary(),
+        context.audioWorklet.addModule(workletUrl),
+      ]);
+      const source = context.createMediaStreamSource(new MediaStream([track]));
+      const filter = new RnnoiseWorkletNode(context, { maxChannels: 2, wasmBinary });
+      const output = context.createMediaStreamDestination();
+      filter.connect(output);
+      this.#nodes = { source, filter, output, close };
+    } catch (error) {
+      close();
+      throw error;
+    }
+    const { output } = this.#nodes;
     this.processedTrack = output.stream.getAudioTracks()[0];
     this.#connect();
   }
@@ -62,6 +90,7 @@ class RnnoiseFilter implements NoiseFilter {
     this.#nodes?.source.disconnect();
     this.#nodes?.filter.disconnect();
     this.#nodes?.filter.destroy();
+    this.#nodes?.close();
     this.#nodes = null;
     this.processedTrack = undefined;
   }

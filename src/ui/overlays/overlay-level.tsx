@@ -11,6 +11,8 @@ export const overlayLevels = {
   viewer: 115,
   editor: 120,
   floatingCall: 125,
+  /** What to share: whatever is open may be it. */
+  picker: 130,
   ring: 135,
 } as const;
 
