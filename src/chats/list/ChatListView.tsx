@@ -4,8 +4,10 @@ import { type FocusEvent, useCallback, useMemo, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useFolderRows } from "@/derived/chats/chat-list";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
+import { usePresenceOf } from "@/derived/people/use-presence-of";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
+import { uuidToString } from "@/schema/ids";
 import { useListNavigation } from "@/shell/navigation/list-navigation";
 import { navigationState } from "@/shell/navigation/navigation-state";
 import { cn } from "@/ui/cn";
@@ -14,7 +16,6 @@ import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { ListMenu } from "@/widgets/ListMenu";
 import { ChatListItem, openRow } from "./ChatListItem";
 import { chatMenu } from "./chat-menu";
-import { usePresenceInView } from "./use-presence-in-view";
 
 const usualHeight = 76;
 const overscan = 8;
@@ -90,7 +91,7 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
     scrollPaddingEnd: freeBelow,
   });
   const inView = virtualizer.getVirtualItems();
-  usePresenceInView(inView.map(({ index }) => rows[index]));
+  usePresenceOf(inView.flatMap(({ index }) => uuidToString(rows[index]?.peerUser?.id) ?? []));
   const navigation = useMemo(
     () => ({
       keys: rows.map(({ chatId }) => chatId),

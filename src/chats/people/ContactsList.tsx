@@ -3,6 +3,7 @@ import { UserMinus, Users } from "lucide-react";
 import { useCallback } from "react";
 import { ulmera } from "@/client/current-client";
 import { contactsByName } from "@/derived/people/contacts";
+import { usePresenceOf } from "@/derived/people/use-presence-of";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
@@ -50,6 +51,7 @@ export function ContactsList({ isMinimized }: { isMinimized: boolean }) {
   const query = useDerived(() => navigationState.get().searchQuery.trim().toLowerCase(), []);
   const menuOf = useCallback((userId: string) => contactMenu(userId, confirm), [confirm]);
   const people = (me ? [me, ...contacts] : contacts).filter((user) => matches(user, query));
+  usePresenceOf(people.map(({ id }) => uuidToString(id) ?? ""));
   if (people.length === 0) {
     return (
       <EmptyState

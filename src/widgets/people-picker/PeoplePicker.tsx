@@ -4,6 +4,7 @@ import type { LucideIcon } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { UlmeraClient } from "@/client/current-client";
 import { contactsByName } from "@/derived/people/contacts";
+import { usePresenceOf } from "@/derived/people/use-presence-of";
 import { useTranslate } from "@/i18n/i18n";
 import type { KeyTail } from "@/i18n/keys";
 import { useValue } from "@/lib/store/hooks";
@@ -70,6 +71,7 @@ export function PeoplePicker({
   const found: readonly PeopleHit[] = isBlank ? contacts.map((user) => ({ user })) : hits;
   const candidates = found.filter(({ user }) => !left.has(idOf(user)));
   const isEmpty = candidates.length === 0;
+  usePresenceOf([...candidates.map(({ user }) => user), ...(selected ?? [])].map(idOf));
   const shownActions = isBlank ? actions : [];
   const type = (text: string) => {
     setQuery(text);

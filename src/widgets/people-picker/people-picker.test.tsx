@@ -47,6 +47,9 @@ test("contacts come first, then who is found by the last letters", async () => {
   );
   render(picker());
   expect(people()).toEqual(["Anna@anna", "Vera@vera"]);
+  await act(() => vi.advanceTimersByTimeAsync(200));
+  const [, watched] = client.presence.setInterest.mock.lastCall ?? [];
+  expect(watched).toEqual([anna, vera].map(idOf).toSorted());
   await type("b", 100);
   await type("bo");
   await type(" bor ");

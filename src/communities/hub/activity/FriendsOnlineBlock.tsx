@@ -1,7 +1,9 @@
 import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { Link, Users } from "lucide-react";
 import { type ClientStores, ulmera } from "@/client/current-client";
+import { contactsByName } from "@/derived/people/contacts";
 import { openProfilePeek } from "@/derived/people/profile-peek";
+import { usePresenceOf } from "@/derived/people/use-presence-of";
 import { currentLanguage, useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
@@ -31,6 +33,9 @@ export function FriendsOnlineBlock() {
   const translate = useTranslate();
   const { stores } = ulmera();
   const people = useDerived(() => peopleOnline(stores), [stores], isSameList);
+  const contacts = useValue(contactsByName(ulmera()));
+  // Nobody else may be following those who were there when they were last seen.
+  usePresenceOf([...new Set([...people, ...contacts])].map(({ id }) => uuidToString(id) ?? ""));
   const left = people.length - shownPeople;
   return (
     <HubBlockCard
