@@ -19,6 +19,11 @@ export function displayName(user: Maybe<User>): string {
   return displayNameOr(user, "") || translate("ulmera.left.helpers.unknown");
 }
 
+/** Whether words that somebody types are part of a person's name or handle. */
+export function isNamedBy({ displayName: name, handle }: User, words: string): boolean {
+  return `${name} @${handle}`.toLowerCase().includes(words.trim().toLowerCase());
+}
+
 /** The name for places too small for "Unknown". */
 export function userLabel(user: Maybe<User>): string {
   return displayNameOr(user, "?");

@@ -1,6 +1,6 @@
 import { zodResolver } from "@hookform/resolvers/zod";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
-import { useState } from "react";
+import { type RefObject, useEffect, useState } from "react";
 import { useForm, useWatch } from "react-hook-form";
 import * as z from "zod/mini";
 import { ulmera } from "@/client/current-client";
@@ -21,7 +21,7 @@ import { StepFooter } from "./CreatePeerStep";
 import { InviteeStrip } from "./InviteeStrip";
 import type { NewChatKind } from "./kinds";
 import { closeCreatePeer } from "./start-screens";
-import { type NewChatValues, submitNewChat } from "./submit-new-chat";
+import { type NewChatDetails, type NewChatValues, submitNewChat } from "./submit-new-chat";
 
 const schema = z.object({
   title: z
@@ -34,16 +34,27 @@ const schema = z.object({
   about: z.string().check(z.trim()),
 });
 
-type Props = { kind: NewChatKind; invitees: readonly User[] };
+type Props = {
+  kind: NewChatKind;
+  invitees: readonly User[];
+  /** What was typed before the user went back a step; what is typed now stays there. */
+  details: RefObject<NewChatDetails | null>;
+};
 
 /** Name, address and picture of a chat to be made. */
-export function CreatePeerDetailsForm({ kind, invitees }: Props) {
+export function CreatePeerDetailsForm({ kind, invitees, details }: Props) {
   const t = useTranslate();
-  const [avatarFileId, setAvatarFileId] = useState<string | null>(null);
+  const [avatarFileId, setAvatarFileId] = useState(details.current?.avatarFileId ?? null);
   const form = useForm<NewChatValues>({
     resolver: zodResolver(schema),
-    defaultValues: { title: "", handle: "", about: "" },
+    defaultValues: details.current ?? { title: "", handle: "", about: "" },
   });
+  useEffect(
+    () => () => {
+      details.current = { ...form.getValues(), avatarFileId };
+    },
+    [details, form, avatarFileId],
+  );
   const { errors, isSubmitting, isSubmitted } = form.formState;
   const [title, handle] = useWatch({ control: form.control, name: ["title", "handle"] });
   const check = useHandleAvailability(handle, null, null, true);

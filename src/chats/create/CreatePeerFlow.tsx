@@ -9,9 +9,10 @@ import { isCoarsePointer } from "@/ui/pointer";
 import { CreatePeerDetailsForm } from "./CreatePeerDetailsForm";
 import { CreatePeerPeopleStep } from "./CreatePeerPeopleStep";
 import { CreatePeerStep } from "./CreatePeerStep";
-import { createKindTitle, type NewChatKind } from "./kinds";
+import { createKindTitle } from "./kinds";
 import { useScreenMotion } from "./motion";
 import { JoinByLinkStep, NewChatStartScreen } from "./start-screens";
+import type { NewChatDetails } from "./submit-new-chat";
 
 type Opener = RefObject<Element | null>;
 
@@ -42,7 +43,16 @@ type Plan = {
   readonly kind: CreateKind;
   readonly step: "people" | "details";
   readonly people: readonly User[];
+  /** The form writes here what it held when it goes away. */
+  readonly details: RefObject<NewChatDetails | null>;
 };
+
+const newPlan = (kind: CreateKind): Plan => ({
+  kind,
+  step: "people",
+  people: [],
+  details: { current: null },
+});
 
 function screenOf({ kind, step }: Plan): Screen {
   if (kind === "private") return "start";
@@ -70,8 +80,8 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
   const layer = useRef<HTMLDivElement>(null);
   const [hasArrived, setHasArrived] = useState(false);
   const isPresent = useIsPresent();
-  const [known, setPlan] = useState<Plan>({ kind, step: "people", people: [] });
-  const plan: Plan = known.kind === kind ? known : { kind, step: "people", people: [] };
+  const [known, setPlan] = useState(() => newPlan(kind));
+  const plan = known.kind === kind ? known : newPlan(kind);
   if (plan !== known) setPlan(plan);
 
   const screen = screenOf(plan);
@@ -136,11 +146,20 @@ type ContentProps = {
 };
 
 function ScreenContent({ plan, screen, onChange }: ContentProps) {
+  const translate = useTranslate();
   const { kind, people } = plan;
   if (kind === "private") return <NewChatStartScreen />;
   if (kind === "join") return <JoinByLinkStep />;
   if (screen === "details") {
-    return <DetailsStep kind={kind} people={people} onBack={() => onChange({ step: "people" })} />;
+    return (
+      <CreatePeerStep
+        title={createKindTitle(kind)}
+        subtitle={translate("ulmera.left.createPeer.stepDetails")}
+        onBack={() => onChange({ step: "people" })}
+      >
+        <CreatePeerDetailsForm kind={kind} invitees={people} details={plan.details} />
+      </CreatePeerStep>
+    );
   }
   return (
     <CreatePeerPeopleStep
@@ -149,20 +168,5 @@ function ScreenContent({ plan, screen, onChange }: ContentProps) {
       onToggle={(user) => onChange({ people: toggled(people, user) })}
       onNext={() => onChange({ step: "details" })}
     />
-  );
-}
-
-type DetailsProps = { kind: NewChatKind; people: readonly User[]; onBack: () => void };
-
-function DetailsStep({ kind, people, onBack }: DetailsProps) {
-  const translate = useTranslate();
-  return (
-    <CreatePeerStep
-      title={createKindTitle(kind)}
-      subtitle={translate("ulmera.left.createPeer.stepDetails")}
-      onBack={onBack}
-    >
-      <CreatePeerDetailsForm kind={kind} invitees={people} />
-    </CreatePeerStep>
   );
 }

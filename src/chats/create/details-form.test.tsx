@@ -30,8 +30,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const show = (kind: NewChatKind) =>
-  render(<CreatePeerDetailsForm kind={kind} invitees={[boris]} />);
+const show = (kind: NewChatKind, details = { current: null }) =>
+  render(<CreatePeerDetailsForm kind={kind} invitees={[boris]} details={details} />);
 async function type(label: string, value: string) {
   fireEvent.change(screen.getByLabelText(label), { target: { value } });
   await act(() => vi.advanceTimersByTimeAsync(400));
@@ -69,6 +69,17 @@ test.each(["group", "forum"] as const)("a new %s is made as typed, and shown", a
     selectedChatId: kind === "forum" ? null : chatId,
     forumId: kind === "forum" ? chatId : null,
   });
+});
+
+test("going back a step and on again loses nothing", async () => {
+  const details = { current: null };
+  const { unmount } = show("forum", details);
+  await type("Title", "Pier crew");
+  await type("Description", "Lamps");
+  unmount();
+  show("forum", details);
+  const values = ["Title", "Description"].map((label) => screen.getByLabelText(label));
+  expect(values).toMatchObject([{ value: "Pier crew" }, { value: "Lamps" }]);
 });
 
 test("nothing is sent without a name, with a broken address, or one that somebody has", async () => {

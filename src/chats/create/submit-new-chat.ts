@@ -10,11 +10,10 @@ import type { NewChatKind } from "./kinds";
 
 export type NewChatValues = { title: string; handle: string; about: string };
 
-export type NewChat = NewChatValues & {
-  kind: NewChatKind;
-  invitees: readonly User[];
-  avatarFileId: string | null;
-};
+/** All that the user says of a chat, beside who is invited. */
+export type NewChatDetails = NewChatValues & { avatarFileId: string | null };
+
+export type NewChat = NewChatDetails & { kind: NewChatKind; invitees: readonly User[] };
 
 /** What the form has to say, and where. */
 export type Refusal = { field: "handle" | "root"; message: string };

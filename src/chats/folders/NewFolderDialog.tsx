@@ -40,6 +40,23 @@ function createFolder({ chats, stores }: UlmeraClient, title: string, chatId?: s
 
 export function NewFolderDialog({ open, onOpenChange, initialChatId }: Props) {
   const t = useTranslate();
+  return (
+    <ResponsiveDialog open={open} onOpenChange={onOpenChange}>
+      <ResponsiveDialogContent className="max-w-sm">
+        <DialogHeader>
+          <DialogTitle>{t("ulmera.left.newFolder.title")}</DialogTitle>
+        </DialogHeader>
+        <NewFolderForm chatId={initialChatId} onDone={() => onOpenChange(false)} />
+      </ResponsiveDialogContent>
+    </ResponsiveDialog>
+  );
+}
+
+type FormProps = { chatId?: string; onDone: () => void };
+
+/** Inside the dialog: each opening begins with an empty one. */
+function NewFolderForm({ chatId, onDone }: FormProps) {
+  const t = useTranslate();
   const form = useForm({
     resolver: zodResolver(schema),
     mode: "onTouched",
@@ -48,37 +65,29 @@ export function NewFolderDialog({ open, onOpenChange, initialChatId }: Props) {
   const { errors, isSubmitting } = form.formState;
   const submit = form.handleSubmit(async ({ title }) => {
     try {
-      await createFolder(ulmera(), title, initialChatId);
-      form.reset();
-      onOpenChange(false);
+      await createFolder(ulmera(), title, chatId);
+      onDone();
     } catch (error) {
       toastError("ulmera.left.chatMenu.failed", error);
     }
   });
   return (
-    <ResponsiveDialog open={open} onOpenChange={onOpenChange}>
-      <ResponsiveDialogContent className="max-w-sm">
-        <DialogHeader>
-          <DialogTitle>{t("ulmera.left.newFolder.title")}</DialogTitle>
-        </DialogHeader>
-        <form noValidate onSubmit={submit} className="contents">
-          <Field invalid={errors.title !== undefined}>
-            <FieldLabel>{t("ulmera.left.newFolder.nameLabel")}</FieldLabel>
-            <Input
-              autoFocus
-              maxLength={FOLDER_TITLE_MAX}
-              placeholder={t("ulmera.left.newFolder.namePlaceholder")}
-              {...form.register("title")}
-            />
-            <FieldError>{errors.title?.message}</FieldError>
-          </Field>
-          <DialogFooter>
-            <Button type="submit" loading={isSubmitting} disabled={isSubmitting}>
-              {t("ulmera.left.newFolder.create")}
-            </Button>
-          </DialogFooter>
-        </form>
-      </ResponsiveDialogContent>
-    </ResponsiveDialog>
+    <form noValidate onSubmit={submit} className="contents">
+      <Field invalid={errors.title !== undefined}>
+        <FieldLabel>{t("ulmera.left.newFolder.nameLabel")}</FieldLabel>
+        <Input
+          autoFocus
+          maxLength={FOLDER_TITLE_MAX}
+          placeholder={t("ulmera.left.newFolder.namePlaceholder")}
+          {...form.register("title")}
+        />
+        <FieldError>{errors.title?.message}</FieldError>
+      </Field>
+      <DialogFooter>
+        <Button type="submit" loading={isSubmitting} disabled={isSubmitting}>
+          {t("ulmera.left.newFolder.create")}
+        </Button>
+      </DialogFooter>
+    </form>
   );
 }

@@ -9,7 +9,7 @@ import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { openUser } from "@/shell/links/open-user";
 import { navigationState, showChatList } from "@/shell/navigation/navigation-state";
-import { displayName } from "@/text/names";
+import { displayName, isNamedBy } from "@/text/names";
 import { cn } from "@/ui/cn";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { focusRing } from "@/ui/controls/styles";
@@ -17,9 +17,6 @@ import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { ListMenu, type MenuOfRow } from "@/widgets/ListMenu";
-
-const matches = (user: User, query: string) =>
-  `${user.displayName} ${user.handle}`.toLowerCase().includes(query);
 
 /** Takes a person out of the contacts, once the user is sure. */
 function contactMenu(userId: string, confirm: ReturnType<typeof useConfirm>): MenuOfRow | null {
@@ -48,9 +45,9 @@ export function ContactsList({ isMinimized }: { isMinimized: boolean }) {
   const { stores } = ulmera();
   const me = useRow(stores.users, useValue(stores.selfId));
   const contacts = useValue(contactsByName(ulmera()));
-  const query = useDerived(() => navigationState.get().searchQuery.trim().toLowerCase(), []);
+  const query = useDerived(() => navigationState.get().searchQuery, []);
   const menuOf = useCallback((userId: string) => contactMenu(userId, confirm), [confirm]);
-  const people = (me ? [me, ...contacts] : contacts).filter((user) => matches(user, query));
+  const people = (me ? [me, ...contacts] : contacts).filter((user) => isNamedBy(user, query));
   usePresenceOf(people.map(({ id }) => uuidToString(id) ?? ""));
   if (people.length === 0) {
     return (

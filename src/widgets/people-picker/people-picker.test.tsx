@@ -57,6 +57,10 @@ test("contacts come first, then who is found by the last letters", async () => {
   await act(async () => answers[1]?.([{ user: boris }, {}]));
   await act(async () => answers[0]?.([{ user: anna }]));
   expect(people()).toEqual(["Boris@boris"]);
+  await type("bori", 0);
+  expect(people()).toEqual(["Boris@boris"]);
+  await type("clara", 0);
+  expect(people()).toEqual([]);
   await type("  ");
   expect(people()).toEqual(["Anna@anna", "Vera@vera"]);
 });

@@ -1,6 +1,7 @@
 import type { User, UserRelation } from "@proto/ulmera/v1/domain/user_pb";
 import type { UlmeraClient } from "@/client/current-client";
 import { ValueStore } from "@/lib/store/value-store";
+import { isNamedBy } from "@/text/names";
 
 export type PeopleHit = {
   readonly user: User;
@@ -26,14 +27,15 @@ export function createPeopleSearch({ users }: Pick<UlmeraClient, "users">) {
       if (asked !== generation) return;
       $hits.set(hits.flatMap(({ user, relation }) => (user ? { user, relation } : [])));
     } catch {
-      // What was found before stays until the next letter.
+      // What is left of those who were found before stays until the next letter.
     }
   };
   const setQuery = (text: string) => {
     stop();
     const query = text.trim();
-    if (query === "") $hits.set([]);
-    else timer = setTimeout(() => void find(query), typingPauseMs);
+    // Whoever presses Enter now means somebody with this name, not the one who was found before.
+    $hits.set(query === "" ? [] : $hits.get().filter(({ user }) => isNamedBy(user, query)));
+    if (query !== "") timer = setTimeout(() => void find(query), typingPauseMs);
   };
   return { $hits, setQuery, stop };
 }
