@@ -30,12 +30,20 @@ export type Received = { frames: number; soundBytes: number };
 
 declare global {
   var peers: Set<RTCPeerConnection>;
+  var contexts: AudioContext[];
 }
 
 /** Runs before the page's own code, and keeps its connections for `receivedBy`. */
 export function watchPeers(): void {
   const peers = new Set<RTCPeerConnection>();
   globalThis.peers = peers;
+  globalThis.contexts = [];
+  globalThis.AudioContext = class extends AudioContext {
+    constructor(options?: AudioContextOptions) {
+      super(options);
+      contexts.push(this);
+    }
+  };
   globalThis.RTCPeerConnection = class extends RTCPeerConnection {
     constructor(configuration?: RTCConfiguration) {
       super(configuration);

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useInsertionEffect, useLayoutEffect, useRef } from "react";
 import { LeftColumn } from "@/chats/entry";
+import { isCallInFullStore } from "@/derived/calls/call-session";
 import { useValue } from "@/lib/store/hooks";
 import { MiddleColumn } from "@/messages/entry";
 import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
@@ -67,6 +68,7 @@ const slides = "transition-transform duration-300 ease-[cubic-bezier(0.32,0.72,0
 /** The signed-in app: its columns, and the dialogs above them. */
 export function AppShell({ router }: { router: AppRouter }) {
   const { isCompact, isSearchOnTop, isSlidIn } = useMainPanel();
+  const columns = useRef<HTMLDivElement>(null);
   const left = useRef<HTMLDivElement>(null);
   const main = useRef<HTMLElement>(null);
   const hasPanel = useValue(rightPanel) !== null;
@@ -76,6 +78,7 @@ export function AppShell({ router }: { router: AppRouter }) {
   // The address of a chat that is only looked at doesn't name its panel.
   useHistoryLayer(isCompact && hasPanel && isPeeking, closeRightPanel);
   useSwipeBack({ enabled: isSlidIn, panelRef: main, underlayRef: left, onBack: goBack });
+  useInert(columns, useValue(isCallInFullStore));
   useInert(left, isSlidIn);
   // On a phone the panel of a chat lies over it.
   useInert(main, isCompact && (!isSlidIn || hasPanel));
@@ -89,7 +92,7 @@ export function AppShell({ router }: { router: AppRouter }) {
   // Both layouts are the same elements: a phone that is turned keeps what is written and loaded.
   return (
     <ClientPeerWorld>
-      <div className="relative flex h-(--app-h) w-full overflow-hidden">
+      <div ref={columns} className="relative flex h-(--app-h) w-full overflow-hidden">
         <div
           ref={left}
           className={cn(

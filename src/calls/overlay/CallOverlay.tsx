@@ -1,13 +1,10 @@
-import { useEffect } from "react";
+import { Suspense, useEffect } from "react";
 import { callStateStore } from "@/derived/calls/call-session";
 import { useValue } from "@/lib/store/hooks";
-import { lazyPart } from "@/shell/lazy-part";
 import { CallSessionWiring, loadCallRoom, openCallRoom } from "../room/entry";
+import { CallLayer } from "./CallLayer";
 import { outOfRoom } from "./out-of-room";
 import { PreparingCall } from "./PreparingCall";
-
-/** What is drawn of a call, loaded with the first one. */
-const CallLayer = lazyPart(async () => (await import("./CallLayer")).CallLayer);
 
 /**
  * The page's call, above everything else. Its room lives as long as the session, through every change
@@ -33,7 +30,10 @@ export function CallOverlay() {
       {activeSession ? (
         <>
           <CallSessionWiring callId={activeSession.callId} />
-          <CallLayer session={activeSession} />
+          {/* What a view still has to load holds up neither the room nor its sound. */}
+          <Suspense>
+            <CallLayer session={activeSession} />
+          </Suspense>
         </>
       ) : (
         <PreparingCall />

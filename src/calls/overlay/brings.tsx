@@ -1,4 +1,19 @@
+import { Suspense } from "react";
+import { callStateStore } from "@/derived/calls/call-session";
+import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
-import { CallOverlay } from "./CallOverlay";
+import { lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
+import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
 
-export const brings: Brings = { mounts: [CallOverlay] };
+const load = () => import("./CallOverlay");
+
+const CallOverlay = lazyPart(async () => (await load()).CallOverlay);
+
+function CallMount() {
+  const { activeSession, isConnecting } = useValue(callStateStore);
+  const wasCalled = useOpenedOnce(activeSession !== null || isConnecting);
+  return <Suspense>{wasCalled && <CallOverlay />}</Suspense>;
+}
+
+export const brings: Brings = { mounts: [CallMount], work: [loadAhead(load)] };

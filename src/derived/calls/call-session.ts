@@ -56,6 +56,11 @@ export const callStateStore: Readable<CallState> = callState;
 /** While there is one, nothing may reload the page. */
 export const activeCallSessionStore = derived(() => callState.get().activeSession);
 export const callConnectingStore = derived(() => callState.get().isConnecting);
+/** The call lies over the whole app. */
+export const isCallInFullStore = derived(() => {
+  const { activeSession, isConnecting, isMinimized } = callState.get();
+  return isConnecting || (activeSession !== null && !isMinimized);
+});
 /** How well the own screen is shared. */
 export const screenTierStore: Readable<StreamTier> = screenTier;
 /** The media room has lost its line and looks for it. Meanwhile nothing ends the call. */

@@ -1,0 +1,106 @@
+import { type Browser, expect, type Page } from "@playwright/test";
+import { idOf } from "../service/core/ids";
+import type { TestService, TestUser } from "../service/testing";
+import { openChatAs } from "./testing/app-page";
+import { playsUnasked, receivedBy, test, watchPeers } from "./testing/callers";
+import { startWithTwo } from "./testing/hikes";
+
+/* People who talk to each other, each in a browser of their own. */
+
+// What records a test counts as a press in its pages.
+test.use({ trace: "off" });
+
+let service: TestService;
+let anna: TestUser;
+let boris: TestUser;
+test.beforeEach(async () => {
+  ({ service, anna, boris } = await startWithTwo("Boris"));
+  await service.as(anna).invite.requestDm({ userId: idOf(boris.id) });
+});
+test.afterEach(() => service.stop());
+
+/** A page in which somebody looks at their chat with the other one. */
+async function openAs(browser: Browser, user: TestUser, other: TestUser): Promise<Page> {
+  const page = await openChatAs(browser, service, user, `${other.name} .`);
+  await page.evaluate(watchPeers);
+  return page;
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+
+const call = (page: Page) =>
+  page.getByRole("main").getByRole("button", { name: "Call", exact: true }).click();
+const leave = (page: Page, other: TestUser) =>
+  page
+    .getByRole("region", { name: other.name })
+    .getByRole("button", { name: "Leave call" })
+    .click();
+
+/** Waits until sound, and pictures, stream to each of them. */
+async function expectTalk(pages: readonly Page[], hasPictures = true): Promise<void> {
+  for (const page of pages) {
+    let before = await receivedBy(page);
+    const streams = async () => {
+      const now = await receivedBy(page);
+      const [sound, frames] = [now.soundBytes - before.soundBytes, now.frames - before.frames];
+      before = now;
+      return sound > 500 && (!hasPictures || frames > 2);
+    };
+    await expect.poll(streams, { timeout: 30_000, intervals: [1000] }).toBe(true);
+  }
+}
+
+test("somebody calls, the other one answers, and no lost line parts them", async ({
+  openBrowser,
+}) => {
+  const [caller, called] = await Promise.all([
+    openAs(await openBrowser(playsUnasked), anna, boris),
+    openAs(await openBrowser(playsUnasked), boris, anna),
+  ]);
+  await call(caller);
+  await button(called, "Accept").click();
+  for (const page of [caller, called]) await button(page, "Camera").click();
+  await expectTalk([caller, called]);
+
+  service.dropSockets(anna);
+  await expectTalk([caller, called]);
+  await service.restart();
+  await expectTalk([caller, called]);
+
+  await leave(called, anna);
+  await leave(caller, boris);
+  await expect(caller.getByRole("main").getByText("Outgoing call")).toHaveCount(1);
+});
+
+/** Says now and then whether the page may play sound: to ask it would count as a press. */
+function tellOfSound(): void {
+  setInterval(() => {
+    const states = contexts.map(({ state }) => state);
+    console.log(
+      `sound ${states.includes("running") ? "on" : states.length > 0 ? "held back" : "off"}`,
+    );
+  }, 100);
+}
+
+test("whoever reloads is back in the call, and hears at the latest with the first press", async ({
+  openBrowser,
+}) => {
+  const [stays, reloads] = await Promise.all([
+    openAs(await openBrowser(playsUnasked), anna, boris),
+    openAs(await openBrowser(), boris, anna),
+  ]);
+  await call(stays);
+  await button(reloads, "Accept").click();
+  await reloads.addInitScript(watchPeers);
+  await reloads.reload();
+  await expectTalk([stays, reloads], false);
+
+  const says = (text: string) =>
+    reloads.waitForEvent("console", (message) => message.text() === text);
+  await reloads.addInitScript(tellOfSound);
+  await reloads.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new Error("no microphone"));
+  });
+  await Promise.all([says("sound held back"), reloads.reload({ waitUntil: "commit" })]);
+  await Promise.all([says("sound on"), reloads.keyboard.press("Tab")]);
+});
