@@ -185,13 +185,14 @@ test("a topic is made, written in and muted, and the others see it live", async 
   await hers.getByRole("menuitem", { name: "Create topic" }).click();
   await hers.getByRole("textbox", { name: "Topic name" }).fill("Tomatoes  and beans");
   await hers.keyboard.press("Enter");
-  await panel(hers).getByRole("listitem").getByRole("button").first().click();
+  // Beside it stands the button of the call.
+  const topic = (page: Page) => panel(page).getByRole("listitem").getByRole("button").first();
+  await topic(hers).click();
   await write(hers, "They are red");
-  const topic = panel(his).getByRole("listitem");
-  await expect(topic.getByRole("button")).toHaveAccessibleName(
+  await expect(topic(his)).toHaveAccessibleName(
     /^Tomatoes and beans .* They are red Unread messages: \d$/,
   );
-  await topic.getByRole("button").click();
+  await topic(his).click();
   await press(his, "Chat actions");
   await his.getByRole("menuitem", { name: "Mute" }).click();
   await his.getByRole("menuitem", { name: "Mute forever" }).click();

@@ -1,5 +1,5 @@
 import type { CallParticipant } from "@proto/ulmera/v1/domain/call_pb";
-import { ScreenShare } from "lucide-react";
+import { MonitorUp } from "lucide-react";
 import { type MouseEvent, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import type { ChatCall } from "@/derived/calls/chat-call";
@@ -29,7 +29,7 @@ export function CallRosterList({ call: { callId, roster }, isSelected }: Props) 
     setExpanded(true);
   };
   return (
-    <div className="pt-1 pr-3 pb-2 pl-16.5 text-[0.8125rem]">
+    <div className={cn("pr-3 pb-2 pl-16.5 text-[0.8125rem]", isSelected && "pt-1.5")}>
       <ul>
         {people.map((participant) => {
           const userId = uuidToString(participant.userId) ?? "";
@@ -63,7 +63,7 @@ function Person({ callId, userId, participant }: PersonProps) {
       <CallRosterAvatar callId={callId} userId={userId} />
       <DisplayName user={user} className="shrink" />
       {participant.isScreenSharing && (
-        <ScreenShare
+        <MonitorUp
           role="img"
           aria-label={translate("ulmera.calls.participant.stats.sources.screenShare")}
           className="size-3.5 shrink-0 text-success-text"

@@ -6,6 +6,7 @@ import { useRow, useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
 import { callElapsedSlot, chatRowCallSlot } from "@/shell/slots/chat-list";
+import { cn } from "@/ui/cn";
 import { CallElapsed } from "@/widgets/calls/CallElapsed";
 import { CallRosterStrip } from "@/widgets/calls/CallRosterStrip";
 
@@ -17,7 +18,8 @@ function RowCall({ row: { chat }, isSelected }: { row: ChatListRow; isSelected: 
   const isExpanded = useValue(callPreviewMode) === "expanded";
   if (!call) return null;
   if (isExpanded) return <CallRosterList call={call} isSelected={isSelected} />;
-  return <CallRosterStrip roster={call.roster} className="w-auto justify-start pt-1 pl-16.5" />;
+  const place = cn("w-auto justify-start pl-16.5", isSelected && "pt-1.5");
+  return <CallRosterStrip roster={call.roster} className={place} />;
 }
 
 function RowElapsed({ callId }: { callId: string }) {

@@ -47,7 +47,9 @@ export function openCallRoom(
   open().catch((error) => {
     if (isOver) return;
     pageLog("web", "warn", "[call-room] no way into the room", { error: String(error) });
-    goOut(disconnectReasons.connectionTimeout);
+    // A page that is loaded anew gives up by itself, and must find its call afterwards.
+    const isOwnDoing = (error as { reasonName?: string }).reasonName === "Cancelled";
+    goOut(isOwnDoing ? disconnectReasons.clientInitiated : disconnectReasons.connectionTimeout);
   });
   return () => {
     isOver = true;
