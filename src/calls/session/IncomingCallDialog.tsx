@@ -54,7 +54,7 @@ function Question({ call: { callId, fromUserId } }: { call: IncomingCall }) {
         <Primitive.Title className="mt-5 max-w-full">
           <RingName userId={fromUserId} />
         </Primitive.Title>
-        <Primitive.Description className="mt-1">
+        <Primitive.Description className="mt-1 text-base">
           {translate("ulmera.calls.incoming.title")}
         </Primitive.Description>
         <div className="mt-9 flex w-54 justify-between">

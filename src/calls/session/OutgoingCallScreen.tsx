@@ -17,7 +17,7 @@ export function OutgoingCallScreen({ outgoing: { peerUserId }, onCancel }: Props
       <h2 className="mt-9 max-w-full">
         <RingName userId={peerUserId} />
       </h2>
-      <p role="status" className="mt-1 animate-pulse text-muted-foreground">
+      <p role="status" className="mt-1 animate-pulse text-base text-muted-foreground">
         {translate("ulmera.calls.outgoing.calling")}
       </p>
       <div className="mt-10">
