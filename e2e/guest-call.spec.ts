@@ -1,4 +1,4 @@
-import { expect, type Page } from "@playwright/test";
+import { type Browser, expect, type Page } from "@playwright/test";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { desktop, openChatAs, signIn } from "./testing/app-page";
@@ -36,16 +36,27 @@ async function expectSound(...pages: Page[]): Promise<void> {
   }
 }
 
+/** Anna, who calls in the app. */
+async function call(browser: Browser): Promise<Page> {
+  const page = await openChatAs(browser, service, anna, "Hikes");
+  await page.evaluate(watchPeers);
+  await page.getByRole("main").getByRole("button", { name: "Call" }).click();
+  return page;
+}
+
+/** Somebody who has only the link. */
+async function openLink(browser: Browser): Promise<Page> {
+  const page = await browser.newPage({ locale: "en-GB" });
+  await page.addInitScript(watchPeers);
+  await page.goto(link);
+  return page;
+}
+
 test("a guest talks, reloads, leaves and comes back, until the link is taken back", async ({
   openBrowser,
 }) => {
-  const host = await openChatAs(await openBrowser(playsUnasked), service, anna, "Hikes");
-  await host.evaluate(watchPeers);
-  await host.getByRole("main").getByRole("button", { name: "Call" }).click();
-
-  const guest = await (await openBrowser(playsUnasked)).newPage({ locale: "en-GB" });
-  await guest.addInitScript(watchPeers);
-  await guest.goto(link);
+  const host = await call(await openBrowser(playsUnasked));
+  const guest = await openLink(await openBrowser(playsUnasked));
   const name = guest.getByLabel("Your name");
   await name.press("Enter");
   await expect(guest.getByText("Enter a name")).toBeVisible();
@@ -67,6 +78,28 @@ test("a guest talks, reloads, leaves and comes back, until the link is taken bac
   await expect(guest.getByText(/You left the call|Guest access expired/)).toBeVisible();
 });
 
+test("a call that was made small is heard, and stays at hand above a dialog", async ({
+  openBrowser,
+}) => {
+  const host = await call(await openBrowser(playsUnasked));
+  const guest = await openLink(await openBrowser(playsUnasked));
+  await guest.getByLabel("Your name").fill("Vera");
+  await guest.keyboard.press("Enter");
+  await expectSound(host);
+  await button(host, "Minimise call").click();
+  await expectSound(host);
+  await button(host, "Undock from sidebar").click();
+  await button(host, "Settings").click();
+  const settings = host.getByRole("dialog", { name: "Settings" });
+  await expect(settings).toBeVisible();
+  // Screen readers don't reach it beside a dialog.
+  const microphone = host.getByRole("button", { name: "Microphone", includeHidden: true });
+  await microphone.click();
+  await expect(microphone).toHaveAttribute("aria-pressed", "false");
+  await expect(settings).toBeVisible();
+  await expectSound(host);
+});
+
 test("somebody with an account takes part in the app", async ({ openBrowser }) => {
   const page = await (await openBrowser(playsUnasked)).newPage({ ...desktop, locale: "en-GB" });
   await page.goto(service.url);
@@ -76,7 +109,7 @@ test("somebody with an account takes part in the app", async ({ openBrowser }) =
   await expect(page.getByText("0 in call")).toBeVisible();
   await expect(page.getByLabel("Your name")).toHaveCount(0);
   await button(page, "Join call").click();
-  const call = page.getByRole("region", { name: "Hikes" });
-  await expect(call.getByRole("button", { name: "Leave call" })).toBeVisible();
+  const inFull = page.getByRole("region", { name: "Hikes" });
+  await expect(inFull.getByRole("button", { name: "Leave call" })).toBeVisible();
   expect(page.url()).toContain("#/app");
 });

@@ -1,12 +1,13 @@
 import { motion } from "motion/react";
 import { ulmera } from "@/client/current-client";
-import { type CallSession, callStateStore } from "@/derived/calls/call-session";
+import { type CallSession, callStateStore, setCallMinimized } from "@/derived/calls/call-session";
 import { outgoingRing } from "@/derived/calls/outgoing-ring";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { chatTitle } from "@/text/chat-names";
 import { OutgoingCallScreen } from "../session/entry";
-import { CallPictures } from "./CallPictures";
+import { SmallCall } from "../small/entry";
+import { CallView } from "../view/entry";
 import { ConnectingOverlay } from "./ConnectingOverlay";
 import { leaveFromOverlay } from "./out-of-room";
 
@@ -23,10 +24,11 @@ function useCallTitle({ chatId }: CallSession): string {
 
 /** A call as the user wants to see it: in full, or small beside what else they do. */
 export function CallLayer({ session }: { session: CallSession }) {
-  const { instanceId, isConnecting } = useValue(callStateStore);
+  const { instanceId, isConnecting, isMinimized } = useValue(callStateStore);
   const title = useCallTitle(session);
   const ring = useValue(outgoingRing);
   const leave = () => leaveFromOverlay(instanceId);
+  if (isMinimized) return <SmallCall title={title} onLeave={leave} />;
   return (
     <motion.div
       initial={{ opacity: 0 }}
@@ -38,7 +40,7 @@ export function CallLayer({ session }: { session: CallSession }) {
       {ring?.callId === session.callId ? (
         <OutgoingCallScreen outgoing={ring} onCancel={leave} />
       ) : (
-        <CallPictures title={title} onLeave={leave} />
+        <CallView title={title} onMinimize={() => setCallMinimized(true)} onLeave={leave} />
       )}
     </motion.div>
   );

@@ -37,7 +37,8 @@ import { toggleMic } from "@/widgets/calls/call-mic";
 import { ParticipantTile, usePerson } from "../tiles/entry";
 import { featuredParticipants } from "./featured";
 
-const dockId = "sidebar-call-dock";
+/** The element in the footer of the list of chats that keeps a place for a call. */
+export const dockId = "sidebar-call-dock";
 
 type CardProps = {
   title: string;

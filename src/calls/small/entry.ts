@@ -1,2 +1,1 @@
-export { FloatingCallWindow } from "./FloatingCallWindow";
-export { MinimizedCallCard } from "./MinimizedCallCard";
+export { SmallCall } from "./SmallCall";
