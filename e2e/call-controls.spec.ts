@@ -69,11 +69,17 @@ const seenBy = (page: Page): Promise<string> =>
     return red > blue ? "red" : "blue";
   });
 
+function refuseDevices(): void {
+  navigator.mediaDevices.getUserMedia = () =>
+    Promise.reject(new DOMException("", "NotAllowedError"));
+}
+
 test("a window is shared with its own sound, then another one, and nothing of either stays", async ({
   openBrowser,
 }) => {
   const hers = await enterCall(await openBrowser(playsUnasked), anna, installSharingHost);
-  const his = await enterCall(await openBrowser(playsUnasked), boris);
+  const his = await enterCall(await openBrowser(playsUnasked), boris, refuseDevices);
+  await expect(his.getByText("No microphone access")).toBeVisible();
   await control(hers, "Mute").click();
   const share = async (name: string) => {
     const picker = hers.getByRole("dialog", { name: "Screen sharing" });

@@ -1,24 +1,35 @@
-import { lazy, Suspense } from "react";
+import { lazy, Suspense, useEffect } from "react";
 import { useMediaRoom } from "@/derived/calls/use-media-room";
 import type { Brings } from "@/shell/brings";
+import { tellDeviceFailure } from "./device-failure";
 
-const RoomDevices = lazy(() =>
-  import("./RoomDevices").then(
-    ({ RoomDevices }) => ({ default: RoomDevices }),
+const RoomMicrophone = lazy(() =>
+  import("./RoomMicrophone").then(
+    ({ RoomMicrophone }) => ({ default: RoomMicrophone }),
     // Without it the microphone is heard as it is.
     () => ({ default: () => null }),
   ),
 );
 
-function RoomDevicesMount() {
+/** What goes on as long as the page is in a room, whatever of the call is drawn. */
+function RoomDevices() {
   const room = useMediaRoom();
+  useEffect(
+    () =>
+      room?.listen((event) => {
+        if (event.type === "deviceFailed" && event.device) {
+          tellDeviceFailure(event.device, event.error);
+        }
+      }),
+    [room],
+  );
   return (
     room && (
       <Suspense>
-        <RoomDevices room={room} />
+        <RoomMicrophone room={room} />
       </Suspense>
     )
   );
 }
 
-export const brings: Brings = { aboveRoutes: [RoomDevicesMount] };
+export const brings: Brings = { aboveRoutes: [RoomDevices] };

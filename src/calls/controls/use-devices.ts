@@ -31,10 +31,12 @@ async function listDevices(): Promise<Devices> {
   };
 }
 
-/** What can be heard with and spoken into; looked up again once the microphone runs. */
+/** What can be heard with and spoken into; looked up again once a microphone has run. */
 export function useDevices(room: MediaRoom | null): Devices {
   const [devices, setDevices] = useState(none);
   const isMicOn = useValue(micEnabledStore);
+  const [hasMicRun, setMicRun] = useState(isMicOn);
+  if (isMicOn && !hasMicRun) setMicRun(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them may have brought names
   useEffect(() => {
     let isOver = false;
@@ -49,6 +51,6 @@ export function useDevices(room: MediaRoom | null): Devices {
     return () => {
       isOver = true;
     };
-  }, [room, isMicOn]);
+  }, [room, hasMicRun]);
   return devices;
 }
