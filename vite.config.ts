@@ -5,6 +5,7 @@ import react from "@vitejs/plugin-react";
 import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import manifest from "./package.json" with { type: "json" };
+import { analytics } from "./scripts/analytics.ts";
 import { firstPaint } from "./scripts/first-paint.ts";
 import { pagePolicy } from "./scripts/page-policy.ts";
 import { serviceWorker } from "./scripts/service-worker.ts";
@@ -58,6 +59,7 @@ export default defineConfig({
     layerOrder,
     firstPaint(),
     startImages(),
+    analytics(),
     // Last: they look at the finished page.
     pagePolicy(),
     serviceWorker(),

@@ -8,6 +8,9 @@ import { fileURLToPath } from "node:url";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
 
+// Builds for this machine tell its own service what happens in them. Others are told where to tell it.
+process.env.VITE_TELEMETRY_ENABLED ??= "true";
+
 /** Runs a program in the project's folder and ends this process when it fails. */
 export function run(command, args, options = {}) {
   const { status, error } = spawnSync(command, args, {

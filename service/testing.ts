@@ -128,7 +128,7 @@ export class TestService {
   }
 
   /** Answers the next export with this status; 0 lets its connection end. */
-  telemetryNext(status: number): void {
+  telemetryNext(status: number | "never"): void {
     this.#running.telemetry.nextStatuses.push(status);
   }
 

@@ -2,6 +2,7 @@ import type { IncomingMessage } from "node:http";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
 import type { HttpHandler } from "../http/server";
+import { serveCollected } from "./collector-page";
 import { readExport, type TelemetryRecord } from "./records";
 
 const KEPT = 10_000;
@@ -11,11 +12,20 @@ const unzip = promisify(gunzip);
 /** Takes what pages record about themselves and keeps the newest of it, for tests to look at. */
 export class Telemetry {
   records: TelemetryRecord[] = [];
-  /** What the next requests are answered; 0 for no answer at all. */
-  readonly nextStatuses: number[] = [];
+  /** What the next requests are answered; 0 ends the line, "never" leaves it open. */
+  readonly nextStatuses: (number | "never")[] = [];
+  readonly #show: HttpHandler;
+
+  constructor(names: () => readonly string[]) {
+    this.#show = serveCollected(names, () => this.records);
+  }
 
   readonly serve: HttpHandler = (request, response) => {
+    if (request.method === "GET" && request.url?.split("?")[0] === "/telemetry/") {
+      return this.#show(request, response);
+    }
     const planned = this.nextStatuses.shift();
+    if (planned === "never") return;
     if (planned === 0) response.destroy();
     else if (planned) response.writeHead(planned).end();
     else {

@@ -20,7 +20,8 @@ const gestures = { click: "ui.click", submit: "ui.submit", invalid: "ui.validati
 const measured = ["navigation", "longtask", "largest-contentful-paint"];
 
 /** Records what the user does with the page, and what it can't load. Gives the function that stops. */
-export function installUiInstrumentation({ event, capture, state }: Recorder): () => void {
+export function installUiInstrumentation(recorder: Recorder): () => void {
+  const event: Recorder["event"] = (name, attributes) => recorder.event(name, attributes);
   const stop = new AbortController();
   const listening = { capture: true, signal: stop.signal };
   for (const [type, name] of Object.entries(gestures)) {
@@ -32,7 +33,7 @@ export function installUiInstrumentation({ event, capture, state }: Recorder): (
       if (target === window || !(target instanceof Element)) return;
       const element = describe(target);
       const code = target instanceof HTMLMediaElement ? (target.error?.code ?? null) : null;
-      capture(new Error(`resource failed: ${element.tag}`), {
+      recorder.capture(new Error(`resource failed: ${element.tag}`), {
         handled: true,
         groupKey: "browser.resource",
         state: { ...element, code },
@@ -53,7 +54,7 @@ export function installUiInstrumentation({ event, capture, state }: Recorder): (
     attributeOldValue: true,
   });
 
-  const forget = state("browser", () => ({
+  const forget = recorder.state("browser", () => ({
     online: navigator.onLine,
     visibility: document.visibilityState,
     viewport: { width: innerWidth, height: innerHeight, pixelRatio: devicePixelRatio },

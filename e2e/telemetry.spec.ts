@@ -1,0 +1,93 @@
+import { expect, type Page, test } from "@playwright/test";
+import type { TestService, TestUser } from "../service/testing";
+import { chatButton, findChat, openChatAs, signIn } from "./testing/app-page";
+import { meetInHikes } from "./testing/hikes";
+
+let service: TestService;
+let anna: TestUser;
+test.beforeEach(async () => {
+  ({ service, anna } = await meetInHikes({ owner: "anna" }));
+});
+test.afterEach(() => service.stop());
+
+/** Something breaks in the page, and nobody there catches it. */
+const breakPage = (page: Page, words: string) =>
+  page.evaluate((words) => {
+    setTimeout(() => {
+      throw new Error(words);
+    });
+  }, words);
+
+/** The ids of all reports of an error that have arrived. */
+const reportsOf = (words: string) =>
+  service
+    .telemetry()
+    .filter(
+      ({ name, attributes }) => name === "exception" && attributes["exception.message"] === words,
+    )
+    .map(({ attributes }) => attributes["app.debug.event.id"]);
+/** A page that went away while it was sending leaves its report to nobody for half a minute. */
+const leaseMs = 30_000;
+const expectOne = async (words: string, timeout = 15_000) => {
+  await expect.poll(() => new Set(reportsOf(words)).size, { timeout }).toBe(1);
+};
+
+test("an error reaches its makers at once, after a reload, and from a tab that was closed", async ({
+  browser,
+}) => {
+  test.setTimeout(120_000);
+  const page = await openChatAs(browser, service, anna, "Hikes");
+  await breakPage(page, "seen at once");
+  await expectOne("seen at once");
+
+  const context = page.context();
+  const closing = await context.newPage();
+  await closing.goto(service.url);
+  await findChat(closing, "Hikes");
+  const isCollector = /\/telemetry\//;
+  await context.route(isCollector, (route) => route.abort("connectionrefused"));
+  await breakPage(page, "seen after a reload");
+  await breakPage(closing, "left by a closed tab");
+  // Both wait in the page's database, whatever becomes of the page.
+  await page.waitForTimeout(1000);
+  await closing.close();
+  await context.unroute(isCollector);
+  await page.reload();
+  for (const words of ["seen after a reload", "left by a closed tab"]) {
+    await expectOne(words, leaseMs + 15_000);
+  }
+  await context.close();
+});
+
+test("what people say and who they are stays theirs", async ({ browser }) => {
+  const page = await openChatAs(browser, service, anna, "Hikes");
+  const words = "Meet me at the old lighthouse";
+  const input = page.getByRole("textbox", { name: "Message" });
+  await input.fill(words);
+  await input.press("Enter");
+  await expect(page.locator("[data-message-list]").getByText(words)).toBeVisible();
+  await breakPage(page, "probe");
+  await expectOne("probe");
+  // All else leaves every five seconds.
+  await expect.poll(() => JSON.stringify(service.telemetry())).toContain("SendMessage.completed");
+  const told = JSON.stringify(service.telemetry());
+  for (const secret of [words, "lighthouse", anna.password, anna.email, "Anna", "Hikes", "eyJ"]) {
+    expect(told, `"${secret}" was told`).not.toContain(secret);
+  }
+});
+
+test("who refuses is asked for nothing more from the next load on", async ({ browser }) => {
+  const context = await browser.newContext({ locale: "en-GB" });
+  await context.addInitScript(() => localStorage.setItem("ulmera:telemetry-consent", "false"));
+  const page = await context.newPage();
+  const asked: string[] = [];
+  page.on("request", (request) => asked.push(request.url()));
+  await page.goto(service.url);
+  await signIn(page, anna);
+  await expect(chatButton(page, "Hikes")).toBeVisible();
+  await breakPage(page, "unheard");
+  await page.waitForTimeout(1500);
+  expect(asked.filter((url) => url.includes("/telemetry/"))).toEqual([]);
+  expect(service.telemetry()).toEqual([]);
+  await context.close();
+});
