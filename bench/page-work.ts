@@ -1,4 +1,4 @@
-import type { CDPSession } from "@playwright/test";
+import type { CDPSession, Page } from "@playwright/test";
 
 export const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -17,3 +17,22 @@ export async function rest(session: CDPSession): Promise<number> {
     before = now;
   }
 }
+
+/** How many frames come late meanwhile, in percent, where one is due every `frameMs`. */
+export const lateFrames = (page: Page, ms: number, frameMs = 17): Promise<number> =>
+  page.evaluate(
+    async ([duration, dueMs]) => {
+      // A frame that comes at its time may be told a little late.
+      const onTimeMs = dueMs * 1.5;
+      const until = performance.now() + duration;
+      let [late, frames, before] = [0, 0, performance.now()];
+      while (before < until) {
+        const now = await new Promise<number>(requestAnimationFrame);
+        if (now - before > onTimeMs) late++;
+        frames++;
+        before = now;
+      }
+      return (late / frames) * 100;
+    },
+    [ms, frameMs] as const,
+  );

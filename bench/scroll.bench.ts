@@ -2,6 +2,7 @@ import { expect, test } from "@playwright/test";
 import { signIn } from "../e2e/testing/app-page";
 import { startTestService } from "../service/testing";
 import { fillAccount } from "./large-account";
+import { lateFrames } from "./page-work";
 import { report } from "./report";
 
 /*
@@ -10,7 +11,6 @@ import { report } from "./report";
 
 const CHATS = 2000;
 const RUNS = 5;
-const ON_TIME_MS = 17;
 
 test("scrolling", async ({ page }) => {
   const service = await startTestService();
@@ -26,18 +26,7 @@ test("scrolling", async ({ page }) => {
 
   const results: number[] = [];
   while (results.length < RUNS) {
-    const lateShare = page.evaluate(async (onTimeMs) => {
-      const until = performance.now() + 3000;
-      let [late, frames, before] = [0, 0, performance.now()];
-      while (before < until) {
-        const now = await new Promise<number>(requestAnimationFrame);
-        // A frame that comes at its time may be told a little late.
-        if (now - before > onTimeMs * 1.5) late++;
-        frames++;
-        before = now;
-      }
-      return (late / frames) * 100;
-    }, ON_TIME_MS);
+    const lateShare = lateFrames(page, 3000);
     const session = await page.context().newCDPSession(page);
     await session.send("Input.synthesizeScrollGesture", {
       ...{ x: 200, y: 400, speed: 6000, gestureSourceType: "mouse" },

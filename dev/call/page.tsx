@@ -30,6 +30,8 @@ const options = new URLSearchParams(location.search);
 const call = new MadeUpCall(options, dictionaryOf(startLanguage()));
 const page = {
   call,
+  /** How often the user has left. */
+  left: 0,
   add: (traits: string) => parsePeople(traits).map((each) => call.add(each)),
 };
 declare global {

@@ -63,6 +63,7 @@ export function CallView({ onMinimize, onLeave, ...known }: Props) {
         </div>
         <div
           ref={bar}
+          data-slot="call-controls"
           {...hover.props}
           className={cn(
             overPicture,
