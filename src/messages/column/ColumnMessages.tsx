@@ -40,6 +40,12 @@ export function ColumnMessages({
     const rows = albumOf(timelineRows(ulmera(), timelineId).get(), row);
     selection.toggle(rows.map(({ msgId }) => String(msgId)));
   };
+  const showLastRead = () => {
+    const { lastReadMsgId } = readState ?? {};
+    const { messages = [] } = ulmera().stores.windows.get(timelineId) ?? {};
+    const isThere = messages.some(({ msgId }) => msgId === lastReadMsgId);
+    if (lastReadMsgId && !isThere) void history.loadAround(lastReadMsgId);
+  };
   return (
     <MessageList
       {...view}
@@ -53,6 +59,7 @@ export function ColumnMessages({
       unreadCount={readState?.unreadCount}
       unreadMentionsCount={readState?.unreadMentionsCount}
       onReadMentions={() => mentionId !== undefined && void jumpTo(mentionId)}
+      onLeftBehind={showLastRead}
       onReadTo={isPeek ? undefined : actions.markRead}
       selectedMessageIds={selection.ids}
       isSelectionMode={selection.isActive}

@@ -30,6 +30,7 @@ import { usePostViews } from "./use-post-views";
 import { useAbsence, useCaughtUp, useReadAtOpening } from "./use-read-at-opening";
 import { useReadMarks } from "./use-read-marks";
 import { useShownItems } from "./use-shown-items";
+import { useUnseen } from "./use-unseen";
 import { useView } from "./use-view";
 import { type ListWindow, rangeOf } from "./window";
 
@@ -60,6 +61,8 @@ export type MessageListProps = Omit<MessageViewProps, "isWide"> & {
   readonly onReadReactions?: () => void;
   /** The user has seen the messages up to this one. */
   readonly onReadTo?: (msgId: bigint) => void;
+  /** More came than fits the view, unseen: the list begins anew where the user stopped reading. */
+  readonly onLeftBehind?: () => void;
   /** Several messages at once, by the text of their ids. */
   readonly onSelectRange?: (ids: readonly string[]) => void;
   /** The ids as text. */
@@ -70,13 +73,34 @@ export type MessageListProps = Omit<MessageViewProps, "isWide"> & {
 
 /** The messages of a timeline, a thread or a panel, from the oldest to the newest. */
 export function MessageList(props: MessageListProps) {
+  const key = listKey(props.target);
+  /** The list that was left behind, and how often: it begins at the first unread message again. */
+  const [behind, setBehind] = useState({ key: "", times: 0 });
+  const isLeftBehind = behind.key === key;
+  const leaveBehind = () => {
+    saveScrollPosition(key, { dist: 0 });
+    props.onLeftBehind?.();
+    setBehind({ key, times: behind.times + 1 });
+  };
   // Another timeline is another list: it opens anew, and this one's place is kept.
-  return <OpenList key={listKey(props.target)} {...props} />;
+  return (
+    <OpenList
+      key={isLeftBehind ? `${key} ${behind.times}` : key}
+      {...props}
+      isLeftBehind={isLeftBehind}
+      onLeftBehind={leaveBehind}
+    />
+  );
 }
+
+type OpenListProps = MessageListProps & {
+  readonly isLeftBehind: boolean;
+  readonly onLeftBehind: () => void;
+};
 
 const noEnds: FloatingEnds = {};
 
-function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListProps) {
+function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProps) {
   const { target, isLoading, isSearching = false, hasOlder, hasNewer, activeMessageId } = props;
   const { jumpNonce = 0, selectedMessageIds } = props;
   const { timelineId, threadRootMsgId } = target;
@@ -127,6 +151,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
       detach();
     };
   }, [place, key, spaces]);
+  const firstUnseen = useUnseen(shown, props);
   const toEnd = useListOpening(shown, setShown, {
     place,
     saved,
@@ -134,6 +159,8 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
     hasNewer,
     onJumpToTail: props.onJumpToTail,
     hasJump: activeMessageId !== null,
+    firstUnseen,
+    onLeftBehind: props.onLeftBehind,
   });
   const markedId = useJump(shown, { place, activeMessageId, jumpNonce, onWindow: setWindow });
   useListEdges(shown, {
@@ -155,6 +182,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: MessageListP
     isSearching,
     lastReadMsgId: props.lastReadMsgId,
     tailId: props.rows || threadRootMsgId !== undefined ? null : lastMsgId,
+    isLeftBehind: props.isLeftBehind,
     onReadTo: props.onReadTo,
   });
   usePostViews(shown, place, timelineId);

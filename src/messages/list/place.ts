@@ -99,7 +99,7 @@ export class ListPlace {
   setTail(isTail: boolean): void {
     if (isTail === this.isTail) return;
     this.isTail = isTail;
-    if (!isTail) this.#lostEnd ||= this.hasStood && this.#isGlued;
+    if (!isTail) this.#lostEnd ||= this.hasStood && this.follows;
     if (isTail && this.#lostEnd) this.toEnd();
     else this.#measure();
   }
@@ -115,6 +115,13 @@ export class ListPlace {
 
   rowOf(key: string): HTMLElement | undefined {
     return this.rows.find(({ dataset }) => dataset.mlrow === key);
+  }
+
+  /** The beginning of this item is in view. */
+  shows(key: string): boolean {
+    const top = this.rowOf(key)?.getBoundingClientRect().top;
+    const listTop = this.#elements?.container.getBoundingClientRect().top ?? 0;
+    return top !== undefined && top >= listTop + this.topInset - 1;
   }
 
   /** The part of the page in which messages can be seen. */
@@ -181,7 +188,7 @@ export class ListPlace {
   /** To the very end of what is drawn. */
   toEnd(): void {
     this.#stopJump?.();
-    this.#lostEnd = false;
+    this.#lostEnd = !this.isTail;
     this.#writeEnd();
     this.#isGlued = this.isTail;
     this.#measure();

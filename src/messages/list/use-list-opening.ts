@@ -19,6 +19,9 @@ type Options = {
   /** Another opening of the chat, at its newest message. */
   readonly onJumpToTail?: () => void;
   readonly hasJump: boolean;
+  readonly firstUnseen: (items: readonly MessageListItem[]) => MessageListItem | undefined;
+  /** More came at once, or while nobody was there, than fits the view. */
+  readonly onLeftBehind: () => void;
 };
 
 type SetShown = Dispatch<SetStateAction<ShownItems>>;
@@ -79,7 +82,12 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
       // Once more when its picture or the emptied composer have found their size.
       requestAnimationFrame(() => place.follows && place.toEnd());
       setTimeout(() => place.follows && !place.isScrolling && place.toEnd(), 180);
-    } else if (place.follows && !place.isScrolling) place.toEnd();
+    } else if (place.follows && !place.isScrolling) {
+      place.toEnd();
+      const first = options.firstUnseen(items);
+      // Of a single high message the end is shown, as ever.
+      if (first && first !== newest && !place.shows(first.key)) options.onLeftBehind();
+    }
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the list shows decides, not who asks
@@ -88,6 +96,11 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
     if (items.length === 0) return;
     if (isOpened) return follow();
     lastItems.current = items;
+    // After a long absence the history is loaded anew, and this list would begin at its end.
+    if (place.hasStood && !hasJump && !place.wantsEnd && options.firstUnseen(items)) {
+      options.onLeftBehind();
+      return;
+    }
     // A jump knows better where to go, and so does the user.
     const isPlaced = hasJump || place.wasMoved || standAtStart();
     if (isPlaced && !isLoading) {

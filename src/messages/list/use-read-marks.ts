@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useValue } from "@/lib/store/hooks";
+import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 import type { ListPlace } from "./place";
 import { readMark } from "./read-mark";
 import { watchSeen } from "./seen";
 import type { ShownItems } from "./use-shown-items";
+import { useUserActs } from "./use-unseen";
 
 const flushAfterMs = 300;
 
@@ -13,20 +15,27 @@ type Options = {
   readonly lastReadMsgId: bigint;
   /** The newest message of the timeline; null in lists that show only some of its messages. */
   readonly tailId: bigint | null;
+  /** Nobody has seen yet what is in view. */
+  readonly isLeftBehind: boolean;
   readonly onReadTo?: (msgId: bigint) => void;
 };
 
-/** Tells how far the user has read: what they saw while the page had the focus. */
+/**
+ * Tells how far the user has read: what they saw while the page had the focus. What came in their
+ * absence, or behind a dialog, waits for the next sign of them.
+ */
 export function useReadMarks({ items, window, isOpened }: ShownItems, options: Options): void {
   const { place, isSearching, lastReadMsgId, tailId, onReadTo } = options;
   const [seenId, reportedId] = [useRef(0n), useRef(0n)];
+  const isLeftBehind = useRef(options.isLeftBehind);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isAway = useValue(place.isAway);
 
   const flush = useEffectEvent(() => {
     timer.current = undefined;
     // What was seen counts as soon as the user is back.
-    if (isSearching || !onReadTo || !document.hasFocus()) return;
+    if (!isOpened || isSearching || !onReadTo || !document.hasFocus()) return;
+    if (isLeftBehind.current || isDialogOpen()) return;
     const mark = readMark({
       seenId: seenId.current,
       tailId: place.follows && place.hasStood ? tailId : null,
@@ -39,6 +48,11 @@ export function useReadMarks({ items, window, isOpened }: ShownItems, options: O
   });
   const schedule = useEffectEvent(() => {
     timer.current ??= setTimeout(() => flush(), flushAfterMs);
+  });
+
+  useUserActs(() => {
+    isLeftBehind.current = false;
+    schedule();
   });
 
   useEffect(() => {
