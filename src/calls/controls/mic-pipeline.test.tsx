@@ -90,7 +90,7 @@ test("another microphone goes on with the context of the room", async () => {
   const context = new FakeContext();
   const pipeline = new MicPipeline({ ...options, enabled: true }, () => 200);
   await pipeline.init({ track: track("desk"), audioContext: contextAs(context) });
-  expect(context.links).toEqual(["filtered → gain", "gain → room"]);
+  expect(context.links).toEqual(["gain → room", "filtered → gain"]);
   expect(pipeline.gainNode?.gain.value).toBe(2);
 
   await pipeline.restart({ track: track("headset") });
@@ -108,7 +108,7 @@ test("a filter that fails leaves the microphone as it is", async () => {
   const context = new FakeContext();
   const pipeline = new MicPipeline({ ...options, enabled: true }, () => 50);
   await pipeline.init({ track: track("desk"), audioContext: contextAs(context) });
-  expect(context.links).toEqual(["desk → gain", "gain → room"]);
+  expect(context.links).toEqual(["gain → room", "desk → gain"]);
   expect(pipeline.diagnostics()).toMatchObject({ krispRequested: true, krispActive: false });
   expect(filters[0]?.isDestroyed).toBe(true);
 });
@@ -135,22 +135,34 @@ function createMicrophone() {
   return { media, microphone: { sid: "TR_1", media } as unknown as MediaTrack };
 }
 
-test("quick switches of the filter end with the last choice, and the gain changes in place", async () => {
+test("the filter and the gain change in place, and quick switches end with the last choice", async () => {
   const { media, microphone } = createMicrophone();
   const { rerender, unmount } = renderHook(({ isOn }) => useMicPipeline(microphone, isOn), {
     initialProps: { isOn: false },
   });
-  rerender({ isOn: true });
-  rerender({ isOn: false });
-  rerender({ isOn: true });
-  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ krispActive: true }));
-  const count = events.length;
+  await vi.waitFor(() => expect(events).toHaveLength(1));
   const pipeline = media.processor as InstanceType<typeof MicPipeline>;
+  for (const isOn of [true, false, true]) rerender({ isOn });
+  await vi.waitFor(() => expect(events).toHaveLength(4));
+  expect(events.at(-1)).toMatchObject({ krispActive: true });
+  expect(filters.map(({ isDestroyed }) => isDestroyed)).toEqual([true, false]);
   act(() => setMicGain(30));
   expect(pipeline.gainNode?.gain.value).toBe(0.3);
-  expect([media.processor, events.length]).toEqual([pipeline, count]);
+  expect([media.processor, events.length]).toEqual([pipeline, 4]);
   unmount();
   await vi.waitFor(() => expect(media.processor).toBeUndefined());
+});
+
+test("a filter that comes after another microphone is let go", async () => {
+  const context = new FakeContext();
+  const pipeline = new MicPipeline({ ...options, enabled: false }, () => 100);
+  await pipeline.init({ track: track("desk"), audioContext: contextAs(context) });
+  await Promise.all([
+    pipeline.change({ ...options, enabled: true }),
+    pipeline.restart({ track: track("headset") }),
+  ]);
+  expect(filters.filter(({ isDestroyed }) => !isDestroyed)).toHaveLength(1);
+  expect(pipeline.krisp).toBeDefined();
 });
 
 test("a microphone that goes while its pipeline is built keeps none", async () => {

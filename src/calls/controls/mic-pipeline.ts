@@ -35,8 +35,10 @@ export class MicPipeline implements AudioProcessor {
   gainNode: GainNode | undefined;
   destination: MediaStreamAudioDestinationNode | undefined;
 
+  #input: AudioProcessorOptions | undefined;
+
   constructor(
-    private readonly options: MicPipelineOptions,
+    public options: MicPipelineOptions,
     private readonly gainPercent: () => number,
   ) {}
 
@@ -53,14 +55,14 @@ export class MicPipeline implements AudioProcessor {
       reusedAudioContext: !options.audioContext,
       inputDeviceId: options.track.getSettings().deviceId,
     });
-    if (enabled && NOISE_FILTER_RUNTIME) await this.#filter({ ...options, audioContext: ctx });
-    const input = this.krisp?.processedTrack ?? options.track;
+    this.#input = { track: options.track, audioContext: ctx };
+    this.krisp = await this.#createFilter(this.#input);
 
-    this.source = ctx.createMediaStreamSource(new MediaStream([input]));
     this.gainNode = ctx.createGain();
     this.gainNode.gain.value = this.gainPercent() / 100;
     this.destination = ctx.createMediaStreamDestination();
-    this.source.connect(this.gainNode).connect(this.destination);
+    this.gainNode.connect(this.destination);
+    this.#connect(ctx, options.track);
     this.processedTrack = this.destination.stream.getAudioTracks()[0];
     log("info", "processor graph built", {
       krispActive: this.krisp !== undefined,
@@ -68,6 +70,27 @@ export class MicPipeline implements AudioProcessor {
       processedDeviceId: this.processedTrack?.getSettings().deviceId,
       processedChannels: channelsOf(this.processedTrack),
     });
+  }
+
+  /**
+   * Filters in another way from now on. The old one is heard until the new one can be: without either
+   * somebody who has turned the microphone down to nothing would be heard.
+   */
+  async change(options: MicPipelineOptions): Promise<void> {
+    this.options = options;
+    const { ctx, gainNode, source, krisp } = this;
+    const input = this.#input;
+    if (!ctx || !gainNode || !input) return;
+    const next = await this.#createFilter(input);
+    if (this.gainNode !== gainNode) {
+      // Another microphone came meanwhile, and has a filter of its own already.
+      await release(next);
+      return;
+    }
+    this.krisp = next;
+    this.#connect(ctx, input.track);
+    source?.disconnect();
+    await release(krisp);
   }
 
   async restart(options: AudioProcessorOptions): Promise<void> {
@@ -107,24 +130,39 @@ export class MicPipeline implements AudioProcessor {
     this.processedTrack = undefined;
   }
 
+  #connect(ctx: AudioContext, microphone: MediaStreamTrack): void {
+    const input = this.krisp?.processedTrack ?? microphone;
+    this.source = ctx.createMediaStreamSource(new MediaStream([input]));
+    if (this.gainNode) this.source.connect(this.gainNode);
+  }
+
   /** Without a filter the microphone is heard as it is. */
-  async #filter(options: AudioProcessorOptions): Promise<void> {
+  async #createFilter(options: AudioProcessorOptions): Promise<NoiseFilter | undefined> {
+    if (!this.options.enabled || !NOISE_FILTER_RUNTIME) return;
+    let filter: NoiseFilter | undefined;
     try {
       const { createNoiseFilter, isNoiseFilterSupported } = await loadNoiseFilter();
-      if (!isNoiseFilterSupported()) return log("warn", "krisp unsupported on this runtime");
-      this.krisp = createNoiseFilter();
-      await this.krisp.init(options);
-      await this.krisp.setEnabled(true);
+      if (!isNoiseFilterSupported()) {
+        log("warn", "krisp unsupported on this runtime");
+        return;
+      }
+      filter = createNoiseFilter();
+      await filter.init(options);
+      await filter.setEnabled(true);
+      return filter;
     } catch (error) {
       const { name, message, constraint } = error as Partial<OverconstrainedError>;
       log("error", "krisp init failed, continuing gain-only", { name, message, constraint });
-      await this.#releaseFilter();
+      await release(filter);
     }
   }
 
   async #releaseFilter(): Promise<void> {
     const filter = this.krisp;
     this.krisp = undefined;
-    await filter?.destroy().catch(() => {}); // It had nothing left to release.
+    await release(filter);
   }
 }
+
+/** One that fails had nothing left to release. */
+const release = async (filter: NoiseFilter | undefined) => filter?.destroy().catch(() => {});
