@@ -28,7 +28,7 @@ function buildCommit(): string[] {
   }
 }
 
-const [commit = "", committedAt = Math.floor(Date.now() / 1000)] = buildCommit();
+export const [commit = "", committedAt = Math.floor(Date.now() / 1000)] = buildCommit();
 
 export const alias = {
   "@proto": here("./proto/gen"),

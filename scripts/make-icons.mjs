@@ -28,6 +28,10 @@ await draw("pwa-512x512.png", 512, 512, 1, clear);
 await draw("maskable-icon-512x512.png", 512, 512, 0.72);
 await draw("apple-touch-icon-180x180.png", 180, 180, 0.82);
 
+// The desktop app's, in its window, tray and taskbar.
+mkdirSync(join(root, "public/assets/icons"), { recursive: true });
+await draw("assets/icons/logo.png", 512, 512, 1, clear);
+
 /** Screens of phones and tablets that show a picture while an installed app starts: CSS pixels, density. */
 const screens = [
   [375, 667, 2],

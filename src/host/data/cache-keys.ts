@@ -1,0 +1,30 @@
+import { randomBytes } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { isRecord } from "@/lib/is-record";
+import type { Host } from "../context";
+import { handleIpc } from "../messages";
+
+/** Keeps the keys of the pages' offline caches, sealed by the system. */
+export function keepCacheKeys(host: Host): void {
+  const { safeStorage } = host.toolkit;
+  handleIpc(host, "cache_key_get", (data) => {
+    if (!isRecord(data)) throw new Error("cache_key_get needs a namespace");
+    const safe = String(data.namespace).replace(/[^\w-]/g, "_");
+    const file = join(host.userData, `cache-key-${safe}.bin`);
+    if (!safeStorage.isEncryptionAvailable()) {
+      // The page would take another key, and throw away what this one has sealed.
+      if (existsSync(file)) throw new Error("The system's key store is locked.");
+      return null;
+    }
+    try {
+      if (existsSync(file)) return safeStorage.decryptString(readFileSync(file));
+      const key = randomBytes(32).toString("base64");
+      writeFileSync(file, safeStorage.encryptString(key), { mode: 0o600 });
+      return key;
+    } catch (error) {
+      console.error("[cache-key] failed, falling back to web provider", error);
+      return null;
+    }
+  });
+}

@@ -1,0 +1,93 @@
+import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Host } from "../context";
+import { handleIpc } from "../messages";
+import type { StorageKind } from "../toolkit/types/session";
+import { prefsFile } from "./prefs";
+import { messageOf, type SessionGuard } from "./session-guard";
+
+export const framePrefsFile = "frame-prefs.json";
+
+/** Local storage holds the session: the page empties the rest of it itself, at its next start. */
+const allButSession: StorageKind[] = [
+  "cookies",
+  "filesystem",
+  "indexdb",
+  "shadercache",
+  "serviceworkers",
+  "cachestorage",
+];
+
+/** The file that reminds the page of it. No flag: the program may start anew in between. */
+const markerOf = ({ userData }: Host) => join(userData, "pending-local-storage-reset");
+
+const isCacheKey = (name: string) => name.startsWith("cache-key-") && name.endsWith(".bin");
+
+/**
+ * Forgets what pages have stored, and what the host remembers of the user. A step that fails is
+ * logged, and the others follow: without them the program might never start again.
+ */
+export async function performLocalReset(
+  host: Host,
+  guard: SessionGuard,
+  { keepAuth }: { readonly keepAuth: boolean },
+): Promise<void> {
+  const { userData, toolkit, log } = host;
+  const session = toolkit.session.defaultSession;
+  const tried = async (what: string, step: () => unknown) => {
+    try {
+      await step();
+    } catch (error) {
+      log("runtime", "warn", `Failed to ${what}: ${messageOf(error)}`);
+    }
+  };
+  await tried("clear storage", () =>
+    session.clearStorageData(keepAuth ? { storages: allButSession } : undefined),
+  );
+  if (keepAuth) await tried("mark localStorage reset", () => writeFileSync(markerOf(host), ""));
+  await tried("clear cache", () => session.clearCache());
+
+  const files = [prefsFile, framePrefsFile];
+  await tried("list userData for reset", () => {
+    files.push(...readdirSync(userData).filter(isCacheKey));
+  });
+  for (const file of files) {
+    await tried(`remove ${file}`, () => rmSync(join(userData, file), { force: true }));
+  }
+  guard.reset();
+}
+
+/** Empties everything at the user's wish, and lets a loading page ask whether it owes a reset. */
+export function offerLocalReset(host: Host, guard: SessionGuard): void {
+  const { toolkit, log } = host;
+  handleIpc(host, "drop_local_cache", async () => {
+    log("runtime", "warn", "Manual local data reset requested (Settings → About)");
+    await performLocalReset(host, guard, { keepAuth: false });
+    restartNow(host);
+  });
+  toolkit.ipcMain.on("consume_local_storage_reset", (question) => {
+    question.returnValue = false;
+    try {
+      if (!existsSync(markerOf(host))) return;
+      // Only once it is gone: a page that empties itself at every start would be worse.
+      rmSync(markerOf(host));
+      question.returnValue = true;
+    } catch (error) {
+      log("runtime", "warn", `Failed to consume localStorage reset: ${messageOf(error)}`);
+    }
+  });
+}
+
+/** What this start was called with stays behind: it could hide the new window, or follow an old link. */
+export function relaunch({ toolkit, setup }: Host): void {
+  const args = setup.args
+    .slice(1)
+    .filter((arg) => !arg.startsWith("ulmera://") && arg !== "--ulmera-start-minimized");
+  const { APPIMAGE } = setup.env;
+  toolkit.app.relaunch({ args, ...(APPIMAGE && { execPath: APPIMAGE }) });
+}
+
+export function restartNow(host: Host): void {
+  relaunch(host);
+  host.toolkit.app.exit();
+}

@@ -1,0 +1,46 @@
+import { type Host, liveWindow } from "../context";
+
+export const PROTOCOL = "ulmera";
+const scheme = `${PROTOCOL}://`;
+
+/** "ulmera://call/x" leads to the same place as "ulmera:///call/x". Null for any other address. */
+export function ulmeraUrlToRoute(url: string): string | null {
+  if (!url.startsWith(scheme)) return null;
+  return url.slice(scheme.length).replace(/^(?!\/)/, "/");
+}
+
+/** The first link among a program's arguments. */
+export const linkIn = (args: readonly string[]): string | null =>
+  args.find((arg) => arg.startsWith(scheme)) ?? null;
+
+export function focusMainWindow(host: Host): void {
+  const window = liveWindow(host);
+  if (!window) return;
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+}
+
+/** While the page loads nobody listens there yet. */
+export function sendDeepLinkWhenReady(host: Host, url: string): void {
+  const page = liveWindow(host)?.webContents;
+  if (!page) return;
+  const send = () => page.send("deep-link", url);
+  if (page.isLoading()) page.once("did-finish-load", send);
+  else send();
+}
+
+/** Leads the window to a link, or the next window when there is none. */
+export function handleDeepLink(host: Host, url: string): void {
+  if (ulmeraUrlToRoute(url) === null) return;
+  if (liveWindow(host)) {
+    focusMainWindow(host);
+    sendDeepLinkWhenReady(host, url);
+  } else host.pendingLink = url;
+}
+
+/** Only what belongs to a browser, or to the program for mail or phone calls. */
+export function openExternally({ toolkit }: Pick<Host, "toolkit">, url: string): void {
+  // What no program takes is not this one's to report.
+  if (/^(?:https?:\/\/|mailto:|tel:)/i.test(url)) toolkit.shell.openExternal(url).catch(() => {});
+}
