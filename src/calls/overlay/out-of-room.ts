@@ -1,5 +1,9 @@
 import { toast } from "sonner";
-import { callStateStore, endCallSessionLocally } from "@/derived/calls/call-session";
+import {
+  callStateStore,
+  endCallSessionLocally,
+  wasCallLeftBySelf,
+} from "@/derived/calls/call-session";
 import { disconnectReasons } from "@/derived/calls/media-room";
 import { translate } from "@/i18n/i18n";
 import { pageLog } from "@/telemetry/page-log";
@@ -16,9 +20,12 @@ export function leaveFromOverlay(instanceId: string | null): void {
 
 /** What it means for a session that its media room is over. */
 export function outOfRoom(instanceId: string | null, reason: number | null): void {
-  const isOwnDoing = reason === null || reason === disconnectReasons.clientInitiated;
+  const { activeSession, instanceId: current, isConnecting } = callStateStore.get();
+  // Whoever goes on to another call has left this one already, and sees it until the next one stands.
+  const isOnTheWay = isConnecting && activeSession && wasCallLeftBySelf(activeSession.callId);
+  const isOwnDoing = reason === null || reason === disconnectReasons.clientInitiated || isOnTheWay;
   // Somebody else may have ended the session because of the same thing, and said why.
-  if (isOwnDoing || instanceId !== callStateStore.get().instanceId) {
+  if (isOwnDoing || instanceId !== current) {
     log("Ignoring client-initiated room disconnect", { instanceId, reason });
     return;
   }

@@ -104,18 +104,16 @@ async function joinWhileWanted(
   }
 }
 
+/** The old call stays in sight for the moment that the next one takes; `watchRoster` ends it. */
 async function leaveForAnother({ calls }: UlmeraClient): Promise<void> {
-  const { activeSession, instanceId } = callStateStore.get();
+  const { activeSession } = callStateStore.get();
   if (!activeSession) return;
   markCallLeftBySelf(activeSession.callId);
   try {
     await calls.leave(activeSession.callId);
   } catch (err) {
     pageLog("web", "warn", "[useCall] transition leave failed (ignoring)", { err: String(err) });
-    return;
   }
-  endCallSessionLocally(instanceId);
-  setCallConnecting(wanted !== null);
 }
 
 /** The calls whose rosters the user is in, wherever they take part. */

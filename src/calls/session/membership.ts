@@ -5,6 +5,7 @@ import {
   callReconnectingStore,
   callStateStore,
   endCallSessionLocally,
+  setCallConnecting,
   wasCallLeftBySelf,
 } from "@/derived/calls/call-session";
 import { isInRoster } from "@/derived/calls/roster";
@@ -43,10 +44,18 @@ export const watchRoster: ClientWork = (client) => {
       toast(translate("ulmera.calls.moderation.kicked"));
       uiSounds.leave.play(0.2);
     }
+    const { isConnecting } = callStateStore.get();
     endCallSessionLocally();
+    // The user is on the way to another call.
+    if (isConnecting) setCallConnecting(true);
   };
   const stopListening = client.stores.callParticipants.listen(() => {
-    if (lostCall(client)?.roster) timer ??= setTimeout(obey, settleMs);
+    if (lostCall(client)?.roster) {
+      timer ??= setTimeout(obey, settleMs);
+      return;
+    }
+    clearTimeout(timer);
+    timer = undefined;
   });
   return () => {
     stopListening();

@@ -129,8 +129,10 @@ test("ringing ends with its first reason, and with the call", () => {
   decline(session.callId, CallDeclineReason.NO_ANSWER);
   expect(reason()).toBe("declined");
 
-  ring();
-  endCallSessionLocally();
-  vi.advanceTimersByTime(OUTGOING_RING_MS);
-  expect(outgoingRing.get()).toBeNull();
+  for (const end of [() => endCallSessionLocally(), () => setCallSession(makeCallSession())]) {
+    ring();
+    end();
+    vi.advanceTimersByTime(OUTGOING_RING_MS);
+    expect(outgoingRing.get()).toBeNull();
+  }
 });

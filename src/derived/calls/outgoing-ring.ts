@@ -51,5 +51,7 @@ subscribeEphemeral(({ kind }) => {
 });
 
 callStateStore.listen(() => {
-  if (ring.get() && !callStateStore.get().activeSession) clearOutgoingRing();
+  const rung = ring.get();
+  // Whoever has gone on to another call isn't told later that nobody answered in this one.
+  if (rung && callStateStore.get().activeSession?.callId !== rung.callId) clearOutgoingRing();
 });
