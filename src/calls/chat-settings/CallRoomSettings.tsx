@@ -47,7 +47,7 @@ export function CallRoomSettings({ callId, disabled = false, compact = false }: 
       />
     </>
   );
-  if (compact) return rows;
+  if (compact) return <div className="px-2.5">{rows}</div>;
   return (
     <SettingsBlock
       title={translate(`${texts}.title`)}

@@ -102,7 +102,7 @@ function LinkField({ link }: { link: string }) {
           value={link}
           aria-label={translate(`${texts}.title`)}
           onFocus={({ currentTarget }) => currentTarget.select()}
-          className="min-w-0 flex-1 text-ellipsis"
+          className="h-9 min-w-0 flex-1 text-ellipsis"
         />
         <Button variant={isCopied ? "secondary" : "default"} onClick={() => void copy(link)}>
           {isCopied ? <Check /> : <Copy />}
