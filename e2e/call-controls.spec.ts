@@ -35,7 +35,7 @@ async function enterCall(browser: Browser, user: TestUser, install = () => {}): 
 const control = (page: Page, name: string) =>
   page.getByRole("region", { name: "Hikes" }).getByRole("button", { name, exact: true });
 
-/** The loudest tone that reaches the page, in hundreds of hertz; 0 for silence. */
+/** The loudest tone that reaches the page in a second, in hundreds of hertz; 0 for silence. */
 const heardBy = (page: Page): Promise<number> =>
   page.evaluate(async () => {
     const context = new AudioContext();
@@ -46,13 +46,18 @@ const heardBy = (page: Page): Promise<number> =>
         context.createMediaStreamSource(new MediaStream([track])).connect(analyser);
       }
     }
-    await new Promise((resolve) => setTimeout(resolve, 300));
     const bands = new Float32Array(analyser.frequencyBinCount);
-    analyser.getFloatFrequencyData(bands);
+    let [loudest, tone] = [-60, 0];
+    for (let look = 0; look < 10; look++) {
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      analyser.getFloatFrequencyData(bands);
+      const peak = Math.max(...bands);
+      if (peak <= loudest) continue;
+      loudest = peak;
+      tone = (bands.indexOf(peak) * context.sampleRate) / analyser.fftSize;
+    }
     await context.close();
-    const loudest = Math.max(...bands);
-    if (loudest < -60) return 0;
-    return Math.round((bands.indexOf(loudest) * context.sampleRate) / analyser.fftSize / 100);
+    return Math.round(tone / 100);
   });
 
 /** The colour of the shared window as the page shows it, while its picture moves. */
@@ -77,8 +82,10 @@ function refuseDevices(): void {
 test("a window is shared with its own sound, then another one, and nothing of either stays", async ({
   openBrowser,
 }) => {
-  const hers = await enterCall(await openBrowser(playsUnasked), anna, installSharingHost);
-  const his = await enterCall(await openBrowser(playsUnasked), boris, refuseDevices);
+  const [hers, his] = await Promise.all([
+    openBrowser(playsUnasked).then((browser) => enterCall(browser, anna, installSharingHost)),
+    openBrowser(playsUnasked).then((browser) => enterCall(browser, boris, refuseDevices)),
+  ]);
   await expect(his.getByText("No microphone access")).toBeVisible();
   await control(hers, "Mute").click();
   const share = async (name: string) => {
@@ -105,4 +112,22 @@ test("a window is shared with its own sound, then another one, and nothing of ei
   await expectStream("blue", 8);
   await control(hers, "Stop stream").click();
   await expectStream("nothing", 0);
+});
+
+test("somebody who has turned the microphone down to nothing isn't heard, however small the call is", async ({
+  openBrowser,
+}) => {
+  const [hers, his] = await Promise.all([
+    openBrowser(playsUnasked).then((browser) => enterCall(browser, anna)),
+    openBrowser(playsUnasked).then((browser) => enterCall(browser, boris)),
+  ]);
+  await expect.poll(() => heardBy(his)).toBeGreaterThan(0);
+  await control(hers, "Microphone").click();
+  await hers.getByRole("slider", { name: "Sensitivity" }).press("Home");
+  await hers.getByRole("menuitemcheckbox", { name: "Noise suppression" }).click();
+  await hers.keyboard.press("Escape");
+  await control(hers, "Minimise call").click();
+  await expect(control(hers, "Minimise call")).toBeHidden();
+  expect(await heardBy(his)).toBe(0);
+  expect(await heardBy(his)).toBe(0);
 });
