@@ -20,8 +20,8 @@ export function TrackVideo({ track, isMirrored, className }: Props) {
       disablePictureInPicture
       className={cn(
         // A hair larger than its place: where that ends between two pixels, the ground would show.
-        "size-full scale-[1.004] object-contain",
-        isMirrored && "-scale-x-[1.004]",
+        "size-full object-contain",
+        isMirrored ? "[scale:-1.004_1.004]" : "[scale:1.004]",
         className,
       )}
     />

@@ -57,7 +57,8 @@ function PanelHeader({ chat, onClose }: Pick<Props, "chat" | "onClose">) {
     />
   );
   return (
-    <IslandHeader floating={false}>
+    // Messages pass below it.
+    <IslandHeader floating={false} className="bg-chat-background">
       {isCompact && close}
       <MessageSquareText aria-hidden="true" className="size-5 shrink-0 text-muted-foreground" />
       <span className="min-w-0 flex-1 pl-1">

@@ -3,6 +3,7 @@ import { AnimatePresence, motion } from "motion/react";
 import { useRef, useState } from "react";
 import { ulmeraOrNull } from "@/client/current-client";
 import { PersistedValue } from "@/lib/store/persisted-value";
+import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { ResizeEdge } from "@/ui/ResizeEdge";
 import { CallChatPanel } from "./CallChatPanel";
 
@@ -50,6 +51,8 @@ type Props = {
 /** The chat of a call: beside it, or over it in a compact window. */
 export function ChatPane({ pane, isCompact, timelineId, chat }: Props) {
   const element = useRef<HTMLElement>(null);
+  // There it lies over the call, and the way back leads to that.
+  useHistoryLayer(isCompact && pane.isOpen, pane.close);
   return (
     <AnimatePresence initial={false}>
       {pane.isOpen && (
@@ -60,7 +63,7 @@ export function ChatPane({ pane, isCompact, timelineId, chat }: Props) {
           exit={{ x: "100%" }}
           transition={{ duration: isCompact ? 0.22 : 0.2, ease: [0.4, 0, 0.2, 1] }}
           style={{ width: isCompact ? "100%" : pane.width }}
-          className="absolute inset-y-0 right-0 z-3 flex flex-col bg-background sm:border-border sm:border-l"
+          className="absolute inset-y-0 right-0 z-3 flex flex-col bg-background pt-(--safe-top) [--chat-background:var(--background)] sm:border-border sm:border-l"
         >
           <CallChatPanel timelineId={timelineId} chat={chat} onClose={pane.close} />
           {!isCompact && (
