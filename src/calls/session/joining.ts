@@ -125,17 +125,21 @@ function ownCalls({ stores }: UlmeraClient): ReadonlySet<string> {
   );
 }
 
-function open({ stores, timeline }: UlmeraClient, answer: Answer): CallSession {
+function open(client: UlmeraClient, answer: Answer): CallSession {
   const { callId, livekitToken, livekitUrl, mediaPolicy = null } = answer;
-  const chatId = chatIdOfCall(stores.chats, callId);
+  const chatId = chatIdOfCall(client.stores.chats, callId);
   const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy };
   setCallSession(session);
-  const load = (timelineId: string | null, options?: { background: boolean }) => {
-    // What is missing then loads when somebody looks at it.
-    if (timelineId) timeline.open(timelineId, options).catch(() => {});
-  };
-  load(uuidToString(stores.calls.get(callId)?.timelineId));
-  load(uuidToString(stores.chats.get(chatId ?? "")?.timelineId), { background: true });
+  openCallTimelines(client, session);
   trackAnalytics("call_join");
   return session;
+}
+
+/** Loads what is written in the call and in its chat. What fails loads when somebody looks at it. */
+function openCallTimelines({ stores, timeline }: UlmeraClient, session: CallSession): void {
+  const { callId, chatId } = session;
+  const ofCall = uuidToString(stores.calls.get(callId)?.timelineId);
+  const ofChat = uuidToString(stores.chats.get(chatId ?? "")?.timelineId);
+  if (ofCall) timeline.open(ofCall).catch(() => {});
+  if (ofChat) timeline.open(ofChat, { background: true }).catch(() => {});
 }

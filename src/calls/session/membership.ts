@@ -32,7 +32,7 @@ function lostCall({ stores }: UlmeraClient) {
 }
 
 /** Ends the call here when the service has taken the user out of it. */
-export const watchRoster: ClientWork = (client) => {
+const watchRoster: ClientWork = (client) => {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const obey = () => {
     timer = undefined;
@@ -64,16 +64,19 @@ export const watchRoster: ClientWork = (client) => {
 };
 
 /** What was missed while the line was down: a call that the service doesn't know any more. */
-export const checkMembership: ClientWork = (client) => {
-  const { syncPhase } = client.stores;
-  const check = () => {
-    if (syncPhase.get() === SyncPhase.Live && lostCall(client)) endCallSessionLocally();
-  };
+function checkCallMembership(client: UlmeraClient): void {
+  const isKnown = client.stores.syncPhase.get() === SyncPhase.Live;
+  if (isKnown && lostCall(client)) endCallSessionLocally();
+}
+
+/** Notices when the service no longer lists the user in the call of this page. */
+export const startCallObserver: ClientWork = (client) => {
+  const check = () => checkCallMembership(client);
   const timer = setInterval(check, CALL_OBSERVER_INTERVAL_MS);
-  const stopListening = syncPhase.listen(check);
+  const stops = [watchRoster(client), client.stores.syncPhase.listen(check)];
   check();
   return () => {
     clearInterval(timer);
-    stopListening();
+    for (const stop of stops) stop();
   };
 };

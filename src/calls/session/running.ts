@@ -1,7 +1,7 @@
 import type { ClientWork } from "@/client/tasks/client-work";
 import { watchIncomingCalls } from "./incoming-ring";
 import { endCallsWithClient } from "./joining";
-import { checkMembership, watchRoster } from "./membership";
+import { startCallObserver } from "./membership";
 import { watchOutgoingRing } from "./outgoing-ring-end";
 import { playRingtone } from "./ringtone";
 
@@ -14,8 +14,7 @@ export { enterCallOf } from "./starting";
 
 const work = [
   endCallsWithClient,
-  watchRoster,
-  checkMembership,
+  startCallObserver,
   watchIncomingCalls,
   watchOutgoingRing,
   playRingtone,

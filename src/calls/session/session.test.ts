@@ -19,7 +19,7 @@ import { uiSounds } from "@/shell/ui-sounds";
 import { SyncPhase } from "@/wire/phases";
 import { cancelJoin, endCallsWithClient, joinCall, joinCallByLink } from "./joining";
 import { leaveCall } from "./leaving";
-import { checkMembership, watchRoster } from "./membership";
+import { startCallObserver } from "./membership";
 import { watchOutgoingRing } from "./outgoing-ring-end";
 import { resumeCall } from "./resuming";
 import { enterCallOf } from "./starting";
@@ -62,7 +62,7 @@ beforeEach(() => {
   client.calls.leave.mockImplementation(async (callId) => {
     setRoster(callId, ...rosterOf(callId).filter((id) => id !== client.selfId));
   });
-  const work: ClientWork[] = [endCallsWithClient, watchRoster, checkMembership, watchOutgoingRing];
+  const work: ClientWork[] = [endCallsWithClient, startCallObserver, watchOutgoingRing];
   stops = work.map((start) => start(client.asClient()));
 });
 afterEach(() => {
