@@ -1,8 +1,10 @@
 import { type Browser, expect, type Page } from "@playwright/test";
+import { RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { uuidToString } from "../src/schema/ids";
-import { desktop, openChatAs } from "./testing/app-page";
+import { chatStream } from "../src/wire/ids";
+import { chatButton, desktop, openChatAs } from "./testing/app-page";
 import { meetInHikes } from "./testing/hikes";
 import { test } from "./testing/test";
 
@@ -156,4 +158,35 @@ test("an event has an address, and stands under the chat's header and once among
   await expect(panel).toContainText("1 going");
   await panel.getByRole("searchbox", { name: "Find an event" }).fill("nothing like it");
   await expect(panel.getByText("Nothing found")).toHaveCount(2);
+});
+
+test("whoever missed what was planned and answered finds it as it is now", async ({ browser }) => {
+  const plan = async (title: string, eventId?: Uuid) => {
+    const startsAtMs = BigInt(Date.now() + 86_400_000);
+    const request = { chatId, eventId, title, startsAtMs, durationMin: 60, timezone: "UTC" };
+    return (await service.as(anna).event.upsertEvent(request)).event?.id;
+  };
+  const answer = (status: RsvpStatus) => service.as(anna).event.setRsvp({ eventId, status });
+  const eventId = await plan("Night walk");
+  const page = await open(browser, boris, "Europe/Berlin");
+  const messages = page.locator("[data-message-list]");
+  await expect(messages.getByRole("radio", { name: "Yes" })).toBeVisible();
+
+  // The line breaks for so long that the service has forgotten what it had to tell.
+  service.refuseSockets(true);
+  service.dropSockets();
+  await plan("Moon walk", eventId);
+  await answer(RsvpStatus.GOING);
+  service.trimLog(chatStream(uuidToString(chatId) ?? ""));
+  service.refuseSockets(false);
+  await expect(messages).toContainText("Moon walk");
+  await expect(messages).toContainText("1 going");
+
+  await service.as(boris).chat.leaveChat({ chatId });
+  await expect(chatButton(page, "Hikes")).toHaveCount(0);
+  await plan("Sun walk", eventId);
+  await service.as(boris).chat.joinChat({ chatId });
+  await chatButton(page, "Hikes").click();
+  await expect(messages).toContainText("Sun walk");
+  await expect(messages).toContainText("1 going");
 });

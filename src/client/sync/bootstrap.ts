@@ -23,6 +23,7 @@ function forgetLoaded(world: World, { kind, id }: StreamRef): void {
   const { tables } = world;
   if (kind === "chat") {
     tables.chatRoles.delKey(id);
+    tables.listedEvents.delKey(id);
     forgetMembersCount(world, id);
   }
   if (kind !== "timeline") return;

@@ -84,7 +84,9 @@ export class StreamRecovery {
     // The chat may have been left meanwhile.
     if (!book.lost.delete(streamKeyString(stream))) return;
     this.#streams.subscribe([stream]);
-    if (stream.kind === "timeline") this.#onTimelineRecovered(stream.id);
+    // Nobody knows what was planned or answered meanwhile.
+    if (stream.kind === "chat") this.#context.world.tables.listedEvents.delKey(stream.id);
+    else this.#onTimelineRecovered(stream.id);
   }
 
   async #fetchTimeline(stream: StreamRef, operation: OperationHandle): Promise<void> {

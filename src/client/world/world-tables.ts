@@ -110,6 +110,8 @@ export const worldTables = {
   /** By call. */
   callParticipants: inMemory<readonly CallParticipant[]>(),
   events: inMemory<ChatEvent>(),
+  /** By chat: all its events and answers are here, and its stream keeps them so. */
+  listedEvents: inMemory<true>(),
   /** By `rsvpKey`: the user's own answers. */
   myRsvps: inMemory<EventRsvp>(),
   /** By event: everybody's answers. */

@@ -167,6 +167,7 @@ export class World {
       "participantsCount",
       "participants",
       "chatSettings",
+      "listedEvents",
     ] as const) {
       tables[name].delKey(chatId);
     }

@@ -1,4 +1,5 @@
 import { create } from "@bufbuild/protobuf";
+import { ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { ChatEventSchema, type EventRsvp, RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import { EventService } from "@proto/ulmera/v1/rpc/event_pb";
 import { beforeEach, expect, test } from "vitest";
@@ -45,6 +46,13 @@ test("a chat's list replaces what was known of its events, but not what came mea
   expect([...tables.events.keys()].sort()).toEqual([kept, fresh, elsewhere].sort());
   expect(peopleOf(tables.eventRsvps.get(kept))).toEqual([other, self]);
   expect(tables.myRsvps.get(rsvpKey(kept))?.status).toBe(RsvpStatus.GOING);
+  // Nobody told the page of changes while it only looked at the chat.
+  expect(tables.listedEvents.has(chatId)).toBe(false);
+  tables.chats.setKey(chatId, create(ChatSchema, { id: uuidFromString(chatId) }));
+  await events.listChatEvents(chatId);
+  expect(tables.listedEvents.has(chatId)).toBe(true);
+  world.dropChat(chatId);
+  expect(tables.listedEvents.has(chatId)).toBe(false);
 });
 
 test("an answer for one occurrence leaves the answers to the series alone", async () => {

@@ -81,7 +81,7 @@ export class EventsZone {
   /** All events of a chat. Gives their ids. */
   listChatEvents(chatId: string): Promise<string[]> {
     return this.#run("listChatEvents", async (options) => {
-      const { events, eventRsvps, myRsvps } = this.world.tables;
+      const { chats, events, eventRsvps, listedEvents, myRsvps } = this.world.tables;
       const before = events.byId();
       const answer = await this.rpc.listChatEvents({ chatId: uuidFromString(chatId) }, options);
       const listed = new Set(answer.events.map(({ id }) => uuidToString(id)));
@@ -101,6 +101,8 @@ export class EventsZone {
         return id;
       });
       this.absorbCovers(answer.coverFiles);
+      // Of a chat that the user only looks at, no stream tells what changes.
+      if (chats.has(chatId)) listedEvents.setKey(chatId, true);
       return eventIds;
     });
   }

@@ -15,6 +15,7 @@ import { showEvent } from "@/shell/requests/chats";
 import { chatEventBannerSlot } from "@/shell/slots/chat-header";
 import { messageContent } from "@/shell/slots/message-bubble";
 import { chatEventsSlot } from "@/shell/slots/right-panel";
+import { SyncPhase } from "@/wire/phases";
 import { EventDetailsHost } from "./EventDetailsHost";
 import { closeEventDetails, eventDetailsTarget, openEventOrEventsTab } from "./event-details";
 import { PlanEventHost, takePlans } from "./PlanEventHost";
@@ -27,14 +28,20 @@ const InfoEventsSection = lazyPart(
 );
 const EventCreatedCard = lazyPart(async () => (await loadCard()).EventCreatedCard);
 
-/** The events of the chats that are open, or being administered. */
-const loadChatEvents: ClientWork = () => {
+/**
+ * The events of the chats that are open, or being administered; again when the line is back, or when
+ * some may have been missed.
+ */
+const loadChatEvents: ClientWork = ({ stores: { syncPhase, listedEvents } }) => {
   const chats = [selectedChatIdAtom, peerSettingsChatIdAtom];
-  const ends = chats.map((shown) =>
-    shown.subscribe((chatId) => {
+  const load = () => {
+    if (syncPhase.get() !== SyncPhase.Live) return;
+    for (const chatId of chats.map((shown) => shown.get())) {
       if (chatId) void ensureChatEvents(chatId);
-    }),
-  );
+    }
+  };
+  const ends = [...chats, syncPhase, listedEvents].map((changing) => changing.listen(load));
+  load();
   return () => {
     for (const end of ends) end();
     forgetChatEvents();

@@ -1,21 +1,22 @@
 import { ulmeraOrNull } from "@/client/current-client";
+import { SingleFlight } from "@/lib/single-flight";
 
-const loads = new Map<string, Promise<void>>();
+const loads = new SingleFlight<unknown>();
 
-/** Loads all events of a chat once; whoever asks shares the load. After a failure it is tried anew. */
-export function ensureChatEvents(chatId: string): Promise<void> {
-  const known = loads.get(chatId);
+/**
+ * Loads all events of a chat unless the client has them, and keeps them by itself from then on.
+ * Resolves with what went wrong; null when nothing did.
+ */
+export async function ensureChatEvents(chatId: string): Promise<unknown> {
   const client = ulmeraOrNull();
-  if (known || !client) return known ?? Promise.resolve();
-  const load = client.events.listChatEvents(chatId).then(
-    () => {},
-    () => {
-      if (loads.get(chatId) === load) loads.delete(chatId);
-    },
+  if (!client || client.stores.listedEvents.has(chatId)) return null;
+  return loads.run(chatId, () =>
+    client.events.listChatEvents(chatId).then(
+      () => null,
+      (error: unknown) => error,
+    ),
   );
-  loads.set(chatId, load);
-  return load;
 }
 
 /** The next user's events are others. */
-export const forgetChatEvents = (): void => loads.clear();
+export const forgetChatEvents = (): void => loads.forget();
