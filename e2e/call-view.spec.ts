@@ -11,8 +11,9 @@ test.beforeAll(async () => {
 test.afterAll(() => service.stop());
 
 /** A call of people who don't exist; the page's own comment tells what can be said of them. */
-async function openCall(page: Page, people: string, options = "") {
-  await page.goto(new URL(`dev/call.html?show=view&people=${people}${options}`, service.url).href);
+async function openCall(page: Page, people: string, options = "", show = "view") {
+  const address = `dev/call.html?show=${show}&people=${people}${options}`;
+  await page.goto(new URL(address, service.url).href);
   await expect(page.getByRole("button", { name: "Nora Lindt" })).toBeAttached();
 }
 
@@ -132,4 +133,36 @@ test("on a phone a tap brings the controls over a picture in full, and presses n
   await page.waitForTimeout(400);
   await page.touchscreen.tap(place.x + 20, place.y + 20);
   await expect.poll(() => page.evaluate(() => madeUpCall.left)).toBe(1);
+});
+
+test("a small window goes where it is pulled, and that presses none of its buttons", async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await openCall(page, "camera", "", "small");
+  await page.getByRole("button", { name: "Undock from sidebar" }).click();
+  const dock = page.getByRole("button", { name: "Dock to sidebar" });
+  const frame = page.locator("[data-above-dialogs]");
+  const pull = async (from: Locator, x: number, y: number) => {
+    const box = await from.boundingBox();
+    if (!box) throw new Error("nothing to pull");
+    const [startX, startY] = [box.x + box.width / 2, box.y + box.height / 2];
+    await page.mouse.move(startX, startY);
+    await page.mouse.down();
+    await page.mouse.move(startX + x, startY + y, { steps: 3 });
+    await page.mouse.up();
+    return frame.boundingBox();
+  };
+  expect(await frame.boundingBox()).toEqual({ x: 936, y: 596, width: 320, height: 180 });
+  expect(await pull(dock, -100, -900)).toEqual({ x: 836, y: 0, width: 320, height: 180 });
+  expect(await pull(frame.locator("[data-handle=bottom-left]"), -160, 0)).toEqual({
+    x: 676,
+    y: 0,
+    width: 480,
+    height: 270,
+  });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect.poll(() => frame.boundingBox()).toMatchObject({ x: 0, width: 390 });
+  await dock.click();
+  await expect(frame).toHaveCount(0);
 });
