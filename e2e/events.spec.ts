@@ -122,6 +122,33 @@ test("a weekly meeting keeps the hour of whoever set it, where clocks change on 
   await expect(page.getByRole("dialog", { name: "Night walk" })).toContainText("18:45–19:45");
 });
 
+test("an event that was looked at in the settings is changed as it is by then", async ({
+  browser,
+}) => {
+  const startsAtMs = BigInt(Date.now() + 86_400_000);
+  const plan = (title: string, eventId?: Uuid) =>
+    service.as(anna).event.upsertEvent({ eventId, chatId, title, startsAtMs, durationMin: 60 });
+  const { event } = await plan("Nigth walk");
+  const page = await open(browser, anna, "Europe/Berlin");
+  await page.getByRole("button", { name: "Chat actions" }).click();
+  await page.getByRole("menuitem", { name: /settings|manage/i }).click();
+  await page.getByRole("navigation").getByRole("button", { name: "Events", exact: true }).click();
+  const edit = page.getByRole("button", { name: "Edit event" });
+  await edit.click();
+  await choose(page, "min", "120 min");
+  const dialog = page.getByRole("dialog", { name: "Edit event" });
+  await dialog.getByRole("button", { name: "Close" }).click();
+  await expect(dialog).toHaveCount(0);
+  await plan("Night walk", event?.id);
+  await expect(page.getByRole("dialog").getByText("Night walk")).toBeVisible();
+  await edit.click();
+  await expect(page.getByRole("textbox", { name: "Event title" })).toHaveValue("Night walk");
+  await page.getByRole("button", { name: /^Save/ }).click();
+  await expect(page.getByRole("textbox", { name: "Event title" })).toHaveCount(0);
+  const { events } = await service.as(anna).event.listChatEvents({ chatId });
+  expect(events).toMatchObject([{ title: "Night walk", durationMin: 60 }]);
+});
+
 test("an event has an address, and stands under the chat's header and once among its events", async ({
   browser,
 }) => {

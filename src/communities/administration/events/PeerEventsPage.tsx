@@ -56,7 +56,8 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
   const canManage = canManageEvents(chat, can);
   const rows = useDerived(() => rowsOf(chatId), [chatId]);
   const [isPlanning, setPlanning] = useState(false);
-  const [edited, setEdited] = useState<ChatEvent | null>(null);
+  const [edited, setEdited] = useState({ eventId: "", opening: 0 });
+  const editedEvent = useRow(ulmera().stores.events, edited.eventId);
   const [isEditing, setEditing] = useState(false);
 
   const remove = async ({ id }: ChatEvent) => {
@@ -89,7 +90,8 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
               row={row}
               canManage={canManage}
               onEdit={() => {
-                setEdited(row.event);
+                const eventId = uuidToString(row.event.id) ?? "";
+                setEdited({ eventId, opening: edited.opening + 1 });
                 setEditing(true);
               }}
               onDelete={() => void remove(row.event)}
@@ -98,12 +100,13 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
         </SettingsList>
       )}
       <EventDialogGate open={isPlanning} onOpenChange={setPlanning} presetChatId={chatId} />
-      {edited && (
+      {editedEvent && (
         <EventDialogGate
-          key={uuidToString(edited.id)}
+          // Each time it begins with what the event is by then.
+          key={edited.opening}
           open={isEditing}
           onOpenChange={setEditing}
-          editEvent={edited}
+          editEvent={editedEvent}
         />
       )}
     </SettingsBlock>
