@@ -243,6 +243,14 @@ test("the user hears of a refused message once, where he wrote it if he can", as
   letGo();
   await vi.waitFor(() => expect(master.notices).toHaveLength(1), 3000);
   expect([writer.notices.length, third.notices.length]).toEqual([1, 0]);
+
+  // It may lie where nobody comes any more: the next start tries again, and says nothing.
+  for (const { client } of [master, third]) await client.stop();
+  refuse();
+  const next = await openTab();
+  await vi.waitFor(() => expect(shownIn(next)?.state).toBe(PendingState.Rejected));
+  await new Promise((resolve) => setTimeout(resolve, 1200));
+  expect(next.notices).toEqual([]);
 });
 
 test("what passes quickly is heard in every tab, and a new post told in one", async () => {

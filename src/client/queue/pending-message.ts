@@ -44,6 +44,8 @@ export type PendingMessage = {
   state: PendingState;
   /** Why it was rejected. */
   error: UlmeraError | null;
+  /** How often it was, also by earlier pages: the user hears of the first time. */
+  refusals?: number;
   /** The place in the queue: no two messages share one. */
   queuedAtMs: number;
   /** The service sends it then. */

@@ -328,10 +328,12 @@ export class SendQueue {
 
   #reject(randomId: string, error: UlmeraError): void {
     coreLog.warn("send rejected", { randomId, message: error.message });
-    this.#held.shown.change(randomId, { state: PendingState.Rejected, error });
+    const refusals = (this.pending.get(randomId)?.refusals ?? 0) + 1;
+    this.#held.shown.change(randomId, { state: PendingState.Rejected, error, refusals });
     // Nobody could take it back there, every start would fail with it anew, and it would post itself
     // when the user joins the chat again.
     if (isChatGone(error)) this.#held.forgetStored(randomId);
+    else void this.#held.outbox.save(randomId);
   }
 
   #pauseForFlood(randomId: string, delayMs: number): void {

@@ -17,7 +17,10 @@ export type RefusalOptions = {
   notify: Notify;
 };
 
-/** Tells the user that a message was refused: where they wrote it, else in the master, and once. */
+/**
+ * Tells the user that a message was refused: where they wrote it, else in the master, and once. Every
+ * start tries it again.
+ */
 export function announceRefusals(options: RefusalOptions): Unsubscribe {
   const { pendingMessages, isWrittenHere, isMaster, claim, notify } = options;
   const noticed = new Set<string>();
@@ -35,6 +38,7 @@ export function announceRefusals(options: RefusalOptions): Unsubscribe {
     if (!message) noticed.delete(randomId);
     if (message?.state !== PendingState.Rejected || noticed.has(randomId)) return;
     noticed.add(randomId);
+    if ((message.refusals ?? 1) > 1) return;
     if (isWrittenHere(randomId)) void announce(randomId);
     else if (isMaster()) setTimeout(() => void announce(randomId), PATIENCE_MS);
   };
