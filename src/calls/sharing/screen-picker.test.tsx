@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MotionGlobalConfig } from "motion/react";
 import { afterEach, expect, test, vi } from "vitest";
+import type { MediaRoom } from "@/derived/calls/media-room";
 import type { ScreenSource } from "@/lib/desktop-channels";
 
 MotionGlobalConfig.skipAnimations = true;
@@ -115,9 +116,19 @@ test("the sound alone shares no picture", async () => {
   expect(started).toEqual([[12, "Night route", { isForPicture: false }]]);
 });
 
-test("Escape answers once, too", async () => {
+test.each([
+  ["Escape", async () => fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })],
+  [
+    "the end of the call",
+    async () => {
+      const { mediaRoomStore } = await import("@/derived/calls/media-room");
+      mediaRoomStore.set({} as MediaRoom);
+      mediaRoomStore.set(null);
+    },
+  ],
+])("%s answers once, too", async (_, end) => {
   await open(route);
-  await act(async () => fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" }));
+  await act(async () => void (await end()));
   expect(answers).toEqual(selection({ sourceId: null, audioMode: "none" }));
 });
 

@@ -1,3 +1,4 @@
+import { mediaRoomStore } from "@/derived/calls/media-room";
 import { usesSystemScreenPicker } from "@/lib/desktop";
 import type { ScreenPickerSelection, ScreenSource } from "@/lib/desktop-channels";
 import { type Unsubscribe, ValueStore } from "@/lib/store/value-store";
@@ -9,9 +10,18 @@ export const screenPickerSourcesStore = new ValueStore<readonly ScreenSource[] |
 export function listenForSources(): Unsubscribe {
   const { desktopBridge } = globalThis;
   if (usesSystemScreenPicker || !desktopBridge) return () => {};
-  return desktopBridge.on("show-screen-picker", (sources) => {
-    if (Array.isArray(sources)) screenPickerSourcesStore.set(sources);
-  });
+  const stops = [
+    desktopBridge.on("show-screen-picker", (sources) => {
+      if (Array.isArray(sources)) screenPickerSourcesStore.set(sources);
+    }),
+    // Whoever is out of the call has nobody to show anything.
+    mediaRoomStore.listen((room) => {
+      if (!room) cancelScreenPicker();
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
 /** Each request of the host gets one answer. False for whoever comes second: it's closed by then. */
