@@ -3,7 +3,7 @@ import { AnimatePresence, motion } from "motion/react";
 import type { CSSProperties, ReactNode } from "react";
 import type { MediaParticipant } from "@/derived/calls/media-room";
 import type { SoundEffect } from "@/derived/calls/sound-effect";
-import { useAttribute, useIsSending } from "@/derived/calls/use-media-room";
+import { useAttribute, useIsSending, useTrack } from "@/derived/calls/use-media-room";
 import { roleColor } from "@/derived/chats/roles";
 import { useTranslate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
@@ -137,7 +137,7 @@ function Person({ participant }: { participant: MediaParticipant }) {
 /** The program whose sound somebody sends. Who shares a screen sends that one's. */
 function useAppTitle(participant: MediaParticipant): string {
   const title = useAttribute(participant, "appAudio.title");
-  return useIsSending(participant, "screen_share") ? "" : title;
+  return useTrack(participant, "screen_share") ? "" : title;
 }
 
 function MutedMark() {

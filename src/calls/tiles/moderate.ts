@@ -28,7 +28,10 @@ async function attempt(action: string, target: Target, change: () => Promise<voi
   try {
     await change();
   } catch (error) {
-    pageLog("web", "error", `[ParticipantTile] ${action} failed`, { error, ...target });
+    pageLog("web", "error", `[ParticipantTile] ${action} failed`, {
+      error: String(error),
+      ...target,
+    });
     toast(translate("ulmera.calls.moderation.failed"));
   }
 }

@@ -15,7 +15,10 @@ function measuringContext(): AudioContext {
   return context;
 }
 
-/** How loud the loudest band of a piece of sound is, from 0 to 1; `spectrum` is in decibels. */
+/**
+ * How loud the loudest band of a piece of sound is to the ear, from 0 to 1: a voice reaches a third.
+ * `spectrum` is in decibels.
+ */
 export function loudestBand(spectrum: Float32Array): number {
   const width = Math.ceil(spectrum.length / bandCount);
   let loudest = 0;
@@ -24,7 +27,7 @@ export function loudestBand(spectrum: Float32Array): number {
     for (const decibels of spectrum.subarray(start, start + width)) power += 10 ** (decibels / 10);
     loudest = Math.max(loudest, power);
   }
-  return Math.min(1, Math.sqrt(loudest) * toneGain);
+  return Math.min(1, Math.sqrt(Math.sqrt(loudest) * toneGain));
 }
 
 /** How loud a track is, measured while somebody looks; 0 otherwise. */
