@@ -77,9 +77,9 @@ function Card({
     isSameRecord,
   );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: one of its buttons does the same
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
-    <div
+    // biome-ignore lint/a11y/useKeyWithClickEvents: one of its buttons does the same
+    <section
+      aria-label={title}
       onClick={isDocked ? onMaximize : undefined}
       className={cn(
         "relative w-full overflow-hidden bg-tile text-overlay-foreground",
@@ -141,7 +141,7 @@ function Card({
         </span>
         <DeviceButtons local={room.local} />
       </div>
-    </div>
+    </section>
   );
 }
 
