@@ -4,7 +4,7 @@ import { isOwnPage } from "./own-page";
 import type { Asker } from "./toolkit/types/messages";
 
 /** Only the program's own page is heard, and none of its frames. */
-const isFromPage = ({ setup }: Host, { senderFrame }: Asker): boolean =>
+export const isFromPage = ({ setup }: Host, { senderFrame }: Asker): boolean =>
   senderFrame !== null && senderFrame.parent === null && isOwnPage(senderFrame.url, setup.page);
 
 /** Nobody waits for more than the end of what has no reply. */

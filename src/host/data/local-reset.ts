@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Host } from "../context";
 import { handleIpc } from "../messages";
+import { START_MINIMIZED_FLAG } from "../services/autostart";
 import type { StorageKind } from "../toolkit/types/session";
 import { prefsFile } from "./prefs";
 import { messageOf, type SessionGuard } from "./session-guard";
@@ -82,7 +83,7 @@ export function offerLocalReset(host: Host, guard: SessionGuard): void {
 export function relaunch({ toolkit, setup }: Host): void {
   const args = setup.args
     .slice(1)
-    .filter((arg) => !arg.startsWith("ulmera://") && arg !== "--ulmera-start-minimized");
+    .filter((arg) => !arg.startsWith("ulmera://") && arg !== START_MINIMIZED_FLAG);
   const { APPIMAGE } = setup.env;
   toolkit.app.relaunch({ args, ...(APPIMAGE && { execPath: APPIMAGE }) });
 }

@@ -1,0 +1,31 @@
+import { existsSync } from "node:fs";
+import { posix, win32 } from "node:path";
+
+/** A name that stays in its folder, whoever has thought of it. */
+export function sanitizeFileName(fileName: string, platform = process.platform): string {
+  const isWindows = platform === "win32";
+  const path = isWindows ? win32 : posix;
+  const name = path
+    .basename(fileName || "file")
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
+    .replace(/[\0-\x1f]/g, "")
+    .replace(/^[.\s]+/, "")
+    .trim();
+  // There "a:b.txt" would be a hidden part of the file "a".
+  const plain = isWindows ? name.replace(/[<>:"\\|?*]/g, "_").replace(/[.\s]+$/, "") : name;
+  return plain || "file";
+}
+
+/** The first free one of "photo.jpg", "photo (1).jpg" and so on. `taken` are soon to be there. */
+export function uniquePath(
+  folder: string,
+  fileName: string,
+  taken: ReadonlySet<string> = new Set(),
+): string {
+  const path = process.platform === "win32" ? win32 : posix;
+  const { name, ext } = path.parse(sanitizeFileName(fileName));
+  for (let count = 0; ; count++) {
+    const wanted = path.join(folder, count === 0 ? name + ext : `${name} (${count})${ext}`);
+    if (!existsSync(wanted) && !taken.has(wanted)) return wanted;
+  }
+}

@@ -1,0 +1,63 @@
+import { EventEmitter } from "node:events";
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { vi } from "vitest";
+import type { DesktopChannel } from "@/lib/desktop-channels";
+import { silentTelemetry } from "@/telemetry/host/silent";
+import type { Host } from "../context";
+import type { CaptureSource } from "../toolkit/types/session";
+
+const page = "https://ulmera.test/index.html";
+const asker = { senderFrame: { url: page, parent: null } };
+
+/** A host whose window, system and pages are a test's. */
+export function fakeHost() {
+  const userData = mkdtempSync(join(tmpdir(), "ulmera-host-"));
+  const handlers = new Map<string, (asker: unknown, data: unknown) => unknown>();
+  const messages = Object.assign(new EventEmitter(), {
+    handle: (channel: string, handler: (asker: unknown, data: unknown) => unknown) =>
+      void handlers.set(channel, handler),
+  });
+  const session = Object.assign(new EventEmitter(), {
+    capture: (_request: object, _answer: (streams: object) => void) => {},
+    setDisplayMediaRequestHandler(handler: typeof session.capture) {
+      session.capture = handler;
+    },
+  });
+  const webContents = Object.assign(new EventEmitter(), { send: vi.fn(), downloadURL: vi.fn() });
+  const window = { webContents, isDestroyed: () => false, isFocused: () => false };
+  const sources: CaptureSource[] = [];
+  const log = vi.fn();
+  const host = {
+    userData,
+    log,
+    telemetry: silentTelemetry,
+    setup: { page, bridge: "", args: [], env: {} },
+    window,
+    toolkit: {
+      ipcMain: messages,
+      session: { defaultSession: session },
+      app: { isPackaged: false, getPath: (name: string) => join(userData, name) },
+      BrowserWindow: { getAllWindows: () => [window], getFocusedWindow: () => null },
+      desktopCapturer: {
+        getSources: async ({ types }: { types: string[] }) =>
+          sources.filter(({ id }) => types.some((type) => id.startsWith(type))),
+      },
+      shell: {},
+      dialog: {},
+    },
+  } as unknown as Host;
+  return {
+    host,
+    log,
+    session,
+    sources,
+    /** What the page was told, by name. */
+    told: (name: string) =>
+      webContents.send.mock.calls.flatMap(([channel, news]) => (channel === name ? [news] : [])),
+    ask: async (channel: DesktopChannel, data?: unknown) => handlers.get(channel)?.(asker, data),
+    say: (name: string, data: unknown) => messages.emit(name, asker, data),
+    webContents,
+  };
+}
