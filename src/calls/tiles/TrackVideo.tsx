@@ -19,9 +19,9 @@ export function TrackVideo({ track, isMirrored, className }: Props) {
       playsInline
       disablePictureInPicture
       className={cn(
-        // A hair larger than its place: where that ends between two pixels, the ground would show.
-        "size-full object-contain",
-        isMirrored ? "[scale:-1.004_1.004]" : "[scale:1.004]",
+        // Larger by a hair: where its place ends between two pixels, the ground would show.
+        "-m-px size-[calc(100%+2px)] max-w-none object-contain",
+        isMirrored && "-scale-x-100",
         className,
       )}
     />
