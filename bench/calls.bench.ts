@@ -1,11 +1,12 @@
 import { expect, type Page } from "@playwright/test";
-import { playsUnasked, test } from "../e2e/testing/callers";
-import { createGroup } from "../e2e/testing/hikes";
+import { openChatAs } from "../e2e/testing/app-page";
+import { playsUnasked, test, watchPeers } from "../e2e/testing/callers";
+import { createGroup, meetInHikes } from "../e2e/testing/hikes";
 import { startTestService } from "../service/testing";
 import { wait } from "./page-work";
 import { report } from "./report";
 
-/* What a call of eight costs the service, of one processor. All of them speak and show themselves. */
+/* What a call of eight costs the service, of one processor; and how soon one hears who joins. */
 
 const PEOPLE = 8;
 const RUNS = 5;
@@ -50,5 +51,54 @@ test("a call of eight", async ({ openBrowser }) => {
     shares.push(((user + system) / 1000 / RUN_MS) * 100);
   }
   report(`the service in a call of ${PEOPLE}`, "%", shares);
+  await service.stop();
+});
+
+/** Runs in the page of somebody who waits: when the first sound of one more person is there. */
+async function nextSound(): Promise<number> {
+  const heard = async () => {
+    const reports = await Promise.all([...peers].map((peer) => peer.getStats()));
+    const streams = reports.flatMap((report) => [...report.values()]);
+    return streams.filter(
+      ({ type, kind, packetsReceived }) =>
+        type === "inbound-rtp" && kind === "audio" && packetsReceived > 0,
+    );
+  };
+  const packets = async () =>
+    (await heard()).reduce((sum, { packetsReceived }) => sum + packetsReceived, 0);
+  const before = await packets();
+  while ((await packets()) <= before) await new Promise((resolve) => setTimeout(resolve, 5));
+  return Date.now();
+}
+
+test("joining", async ({ openBrowser }) => {
+  const { service, anna, boris } = await meetInHikes();
+  const open = async (user: typeof anna) => {
+    const page = await openChatAs(await openBrowser(playsUnasked), service, user, "Hikes");
+    await page.evaluate(watchPeers);
+    return page;
+  };
+  const [waits, joins] = await Promise.all([open(anna), open(boris)]);
+  const enter = (page: Page, name: string) =>
+    page.getByRole("main").getByRole("button", { name, exact: true });
+  await enter(waits, "Call").click();
+  const times: number[] = [];
+  for (let run = 0; run < RUNS + 2; run++) {
+    const button = enter(joins, "Join call");
+    await button.waitFor();
+    await wait(1500);
+    const sound = waits.evaluate(nextSound);
+    const pressedAt = await button.evaluate((element: HTMLElement) => {
+      const at = Date.now();
+      element.click();
+      return at;
+    });
+    times.push((await sound) - pressedAt);
+    await joins
+      .getByRole("region", { name: "Hikes" })
+      .getByRole("button", { name: "Leave call" })
+      .click();
+  }
+  report("from the button to the first sound at the others", "ms", times);
   await service.stop();
 });
