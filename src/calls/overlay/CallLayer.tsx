@@ -1,10 +1,14 @@
 import { motion } from "motion/react";
+import type { ReactNode } from "react";
 import { ulmera } from "@/client/current-client";
 import { type CallSession, callStateStore, setCallMinimized } from "@/derived/calls/call-session";
 import { outgoingRing } from "@/derived/calls/outgoing-ring";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { chatTitle } from "@/text/chat-names";
+import { IsInCallContext, useEscape } from "@/ui/history/escape";
+import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { returnFocus } from "@/ui/overlays/focus-trail";
 import { OutgoingCallScreen } from "../session/entry";
 import { SmallCall } from "../small/entry";
 import { CallView } from "../view/entry";
@@ -22,6 +26,35 @@ function useCallTitle({ chatId }: CallSession): string {
   return title ?? (translate("ulmera.calls.overlay.genericTitle") || "Group Call");
 }
 
+/** A ref: whoever works by keyboard goes on in the call, and afterwards where they were. */
+function takeFocus(layer: HTMLElement | null) {
+  layer?.focus({ preventScroll: true });
+  return () => {
+    // The app below lets nobody in before it has heard that the call is away.
+    if (layer) setTimeout(returnFocus, 0, layer);
+  };
+}
+
+const minimize = () => setCallMinimized(true);
+
+/** Lies over the whole app. Who goes back has it small: only its own button ends a call. */
+function FullLayer({ children }: { children: ReactNode }) {
+  useHistoryLayer(true, minimize);
+  useEscape("call", true, minimize);
+  return (
+    <motion.div
+      ref={takeFocus}
+      tabIndex={-1}
+      initial={{ opacity: 0 }}
+      animate={{ opacity: 1 }}
+      transition={{ duration: 0.3 }}
+      className="pointer-events-auto absolute inset-0 overflow-hidden bg-[radial-gradient(80%_60%_at_50%_0%,hsl(var(--noise-a)/0.16),transparent)] bg-background outline-hidden"
+    >
+      <IsInCallContext value={true}>{children}</IsInCallContext>
+    </motion.div>
+  );
+}
+
 /** A call as the user wants to see it: in full, or small beside what else they do. */
 export function CallLayer({ session }: { session: CallSession }) {
   const { instanceId, isConnecting, isMinimized } = useValue(callStateStore);
@@ -30,18 +63,13 @@ export function CallLayer({ session }: { session: CallSession }) {
   const leave = () => leaveFromOverlay(instanceId);
   if (isMinimized) return <SmallCall title={title} onLeave={leave} />;
   return (
-    <motion.div
-      initial={{ opacity: 0 }}
-      animate={{ opacity: 1 }}
-      transition={{ duration: 0.3 }}
-      className="pointer-events-auto absolute inset-0 overflow-hidden bg-background"
-    >
+    <FullLayer>
       <ConnectingOverlay roomName={title} isConnecting={isConnecting} />
       {ring?.callId === session.callId ? (
         <OutgoingCallScreen outgoing={ring} onCancel={leave} />
       ) : (
-        <CallView title={title} onMinimize={() => setCallMinimized(true)} onLeave={leave} />
+        <CallView title={title} onMinimize={minimize} onLeave={leave} />
       )}
-    </motion.div>
+    </FullLayer>
   );
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, render } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { type EscapeLevel, useEscape, useEscapeOfPrimitive } from "./escape";
+import { type EscapeLevel, IsInCallContext, useEscape, useEscapeOfPrimitive } from "./escape";
 
 afterEach(cleanup);
 
@@ -45,6 +45,19 @@ test.each([
 ] as const)("%s comes first", (_, menuLevel, layer, expected) => {
   render([<Layer key="layer" level={layer} />, <Menu key="menu" level={menuLevel} />]);
   expect(press()).toEqual(expected);
+});
+
+test("a call lies over the chat, and below what is open in its own", () => {
+  const call = [<Layer key="call" level="call" />, <Layer key="below" level="edit" />];
+  const { rerender } = render(call);
+  expect(press()).toEqual(["call"]);
+  const inCall = (
+    <IsInCallContext key="in" value={true}>
+      <Layer level="composerList" />
+    </IsInCallContext>
+  );
+  rerender([...call, inCall]);
+  expect(press()).toEqual(["composerList"]);
 });
 
 test("a held key and the end of a composition close nothing", () => {

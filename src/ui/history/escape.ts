@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { createContext, useContext, useEffect, useEffectEvent } from "react";
 
 /**
  * What Escape leaves, from the bottom up. From "call" on the numbers are those of the stacking
@@ -55,12 +55,17 @@ function addEntry(entry: Entry): () => void {
   };
 }
 
+/** True inside of the call over the app: what belongs to the call's chat lies above the call. */
+export const IsInCallContext = createContext(false);
+
 /** While active, Escape calls `onEscape` unless something lies above; nobody else gets the key. */
 export function useEscape(level: EscapeLevel, isActive: boolean, onEscape: () => void): void {
   const handle = useEffectEvent(onEscape);
+  const isRaised = useContext(IsInCallContext) && escapeLevels[level] < escapeLevels.call;
+  const height = escapeLevels[level] + (isRaised ? escapeLevels.call : 0);
   useEffect(() => {
-    if (isActive) return addEntry({ level: escapeLevels[level], onEscape: () => handle() });
-  }, [level, isActive]);
+    if (isActive) return addEntry({ level: height, onEscape: () => handle() });
+  }, [height, isActive]);
 }
 
 /** For overlays whose primitive listens to Escape itself: whatever lies below doesn't get the key. */
