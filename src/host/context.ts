@@ -1,5 +1,6 @@
 import type { DesktopTelemetry } from "@/telemetry/host/types";
-import type { HostLog } from "./log";
+import type { HostLog, LogFile } from "./log";
+import type { Tray } from "./toolkit/types/system";
 import type { DesktopToolkit } from "./toolkit/types/toolkit";
 import type { ToolkitWindow } from "./toolkit/types/window";
 
@@ -18,25 +19,29 @@ export type Host = {
   readonly setup: HostSetup;
   readonly telemetry: DesktopTelemetry;
   readonly log: HostLog;
+  /** For what telemetry hears from somebody else. */
+  readonly logFile: LogFile;
   /** Where the program keeps what is its own. */
   readonly userData: string;
   /** Runs from its sources. */
   readonly isDev: boolean;
   /** Whether a crash loop may cost local data: while one develops, crashes are no fault of theirs. */
-  readonly isCrashGuardOn: boolean;
+  readonly crashGuardEnabled: boolean;
   /** The one window; null before the first and once it was destroyed. */
-  window: ToolkitWindow | null;
+  mainWindow: ToolkitWindow | null;
+  /** Held here: the system takes away the icon of one that nobody holds. */
+  tray: Tray | null;
   /** Whether closing the window closes it. Otherwise the program lives on in the tray. */
   isQuitting: boolean;
   /** Two windows are there for a moment, or none. */
-  isReplacingWindow: boolean;
+  recreatingWindow: boolean;
   /** The installer of a new version ends the program: nothing may hold it back. */
-  isInstallingUpdate: boolean;
+  installingUpdate: boolean;
   /** The newest link that no window has shown yet. */
-  pendingLink: string | null;
+  pendingDeepLink: string | null;
   /** Whether F12 shows what developers want to see. */
-  hasDevTools: boolean;
+  enableF12DevTools: boolean;
 };
 
-export const liveWindow = ({ window }: Pick<Host, "window">): ToolkitWindow | null =>
-  window && !window.isDestroyed() ? window : null;
+export const liveWindow = ({ mainWindow }: Pick<Host, "mainWindow">): ToolkitWindow | null =>
+  mainWindow && !mainWindow.isDestroyed() ? mainWindow : null;

@@ -1,15 +1,14 @@
 import { join } from "node:path";
 import type { Host } from "./context";
 import { relaunch } from "./data/local-reset";
-import type { LogFile } from "./log";
 import { handleIpc, hearPages } from "./messages";
 import { getResourcePath } from "./resources";
 
 const secondFlushMs = 1000;
 
 /** Answers what pages want to know of the program itself, and do with it. */
-export function offerProgram(host: Host, logFile: LogFile): void {
-  const { toolkit, log } = host;
+export function offerProgram(host: Host): void {
+  const { toolkit, log, logFile } = host;
   const { app, shell, session } = toolkit;
   handleIpc(host, "get_app_version", () => app.getVersion());
   handleIpc(host, "get_resource_path", (path) => {
@@ -41,12 +40,13 @@ export function offerProgram(host: Host, logFile: LogFile): void {
     again.unref();
   });
 
-  hearPages(host, "set_verbose_logs", (isVerbose) => {
-    if (!logFile.setVerbose(isVerbose === true)) return;
+  hearPages(host, "set_verbose_logs", (wanted) => {
+    const isVerbose = wanted === true;
+    if (!logFile.setVerbose(isVerbose)) return;
     log("runtime", "info", `Verbose logs ${isVerbose ? "enabled" : "disabled"} (beta cycle)`);
   });
   hearPages(host, "toggle_f12_devtools", (isOn) => {
-    host.hasDevTools = isOn === true;
+    host.enableF12DevTools = isOn === true;
   });
 }
 

@@ -13,11 +13,12 @@ export function watchQuit(host: Host, guard: SessionGuard | null): void {
   const { app, globalShortcut } = host.toolkit;
   let drain: "none" | "running" | "over" = "none";
   app.on("before-quit", () => {
-    if (!host.isQuitting) host.telemetry.event("desktop.quitting");
     host.isQuitting = true;
+    // The second round of a quit that was held back finds telemetry ended.
+    host.telemetry.event("desktop.quitting");
   });
   app.on("will-quit", (event) => {
-    if (drain !== "over" && !host.isInstallingUpdate) {
+    if (drain !== "over" && !host.installingUpdate) {
       event.preventDefault();
       if (drain === "running") return;
       drain = "running";
@@ -31,8 +32,9 @@ export function watchQuit(host: Host, guard: SessionGuard | null): void {
       host.telemetry.shutdown().then(goOn, goOn);
       return;
     }
-    globalShortcut.unregisterAll();
-    guard?.end();
+    // A second program may end before that, and is refused then.
+    if (app.isReady()) globalShortcut.unregisterAll();
+    guard?.endSessionGuard();
   });
 }
 

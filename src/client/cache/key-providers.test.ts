@@ -1,23 +1,33 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { FakeLocks } from "../tabs/testing/fake-locks";
-import { LocalCacheKeyProvider } from "./key-providers";
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
-afterEach(() => vi.unstubAllGlobals());
+const invoke = vi.hoisted(() => vi.fn());
+vi.hoisted(() => {
+  Object.assign(globalThis, { desktopBridge: { isDesktop: true, invoke, on: () => {} } });
+});
+vi.mock("@/identity/identity", () => ({ iamClient: { auth: { onAuthStateChange() {} } } }));
+const { cacheKeyProvider } = await import("./key-providers");
 
-/** What one tab writes reaches the others a little later. */
-function sharedStorage() {
-  const entries = new Map<string, string>();
-  return {
-    getItem: (key: string) => entries.get(key) ?? null,
-    setItem: (key: string, value: string) => setTimeout(() => entries.set(key, value), 50),
-  };
-}
+beforeEach(() => localStorage.clear());
+afterEach(() => void vi.clearAllMocks());
 
-test("tabs that begin at the same moment get the same key, and so does every later one", async () => {
-  vi.stubGlobal("localStorage", sharedStorage());
-  vi.stubGlobal("navigator", { locks: new FakeLocks().of("tab") });
-  const getKey = () => new LocalCacheKeyProvider("anna").getRawKey();
-  const [first, second] = await Promise.all([getKey(), getKey()]);
-  expect(first).toHaveLength(32);
-  expect([second, await getKey()]).toEqual([first, first]);
+test("the system keeps the key; where it keeps none, the page does", async () => {
+  invoke.mockResolvedValueOnce(btoa("key of the system"));
+  expect(new TextDecoder().decode(await cacheKeyProvider("anna").getRawKey())).toBe(
+    "key of the system",
+  );
+  expect(localStorage).toHaveLength(0);
+  invoke.mockResolvedValue(null);
+  const own = await cacheKeyProvider("anna").getRawKey();
+  expect(own).toHaveLength(32);
+  expect(await cacheKeyProvider("anna").getRawKey()).toEqual(own);
+});
+
+test("while the system's store is locked there is no key at all: another one would cost the cache", async () => {
+  invoke.mockRejectedValue(new Error("locked"));
+  const provider = cacheKeyProvider("anna");
+  await expect(provider.getRawKey()).rejects.toThrow("locked");
+  await expect(provider.getRawKey()).rejects.toThrow("locked");
+  expect(invoke).toHaveBeenCalledTimes(1);
+  expect(localStorage).toHaveLength(0);
 });

@@ -1,6 +1,7 @@
 import { runAlone } from "@/identity/session/refresh-lock";
 import { storageArrival } from "@/identity/tabs";
 import { isDesktopApp } from "@/lib/desktop";
+import { once } from "@/lib/once";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import { base64ToBytes, bytesToBase64 } from "./codecs";
 
@@ -38,14 +39,17 @@ export class LocalCacheKeyProvider implements CacheKeyProvider {
   }
 }
 
-/** On the desktop the system's own secret store keeps the key, if it has one. */
+/**
+ * On the desktop the system's own secret store keeps the key, if it has one. A store that is locked now
+ * fails for as long as the page lives, which then keeps everything in memory: with another key it would
+ * throw away what lies sealed on the disk.
+ */
 export function cacheKeyProvider(namespace: string): CacheKeyProvider {
   const local = new LocalCacheKeyProvider(namespace);
   if (!isDesktopApp) return local;
-  return {
-    async getRawKey() {
-      const stored = await invokeDesktop("cache_key_get", { namespace }).catch(() => null);
-      return typeof stored === "string" && stored ? base64ToBytes(stored) : local.getRawKey();
-    },
-  };
+  const getRawKey = once(async () => {
+    const stored = await invokeDesktop("cache_key_get", { namespace });
+    return typeof stored === "string" && stored ? base64ToBytes(stored) : local.getRawKey();
+  });
+  return { getRawKey };
 }

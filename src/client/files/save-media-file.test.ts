@@ -154,6 +154,11 @@ test("a desktop save can fail, and be cancelled even before the host knows of it
   expect(await ended("early")).toMatchObject({ state: "canceled" });
   expect(host.asked).not.toContain("download_to_folder early:save");
 
+  saveMediaFile("waiting", "a.txt");
+  await vi.waitFor(() => expect(host.asked).toContain("download_to_folder waiting:save"));
+  cancelSave("waiting");
+  expect(await ended("waiting")).toMatchObject({ state: "canceled" });
+
   saveMediaFile("broken", "a.txt");
   await vi.waitFor(() => expect(host.asked).toContain("download_to_folder broken:save"));
   host.say("download_done", { key: "broken:save", state: "error" });

@@ -34,11 +34,11 @@ export async function saveFileDesktop(
   startTransfer(key, { kind: "save", name: fileName, received: 0, total: 0 });
   try {
     const url = await downloadAddress(ulmera(), fileId, "original", operation);
-    if (save.isCancelled) endSave({ key, state: "canceled" });
+    if (save.isCancelled) endSave({ key, state: "canceled" }, save);
     else await invokeDesktop("download_to_folder", { url, fileName, key }, operation.context);
   } catch (error) {
     pageLog("web", "error", "[downloads] desktop save failed", { error: String(error), fileId });
-    endSave({ key, state: "error" }, error);
+    endSave({ key, state: "error" }, save, error);
   }
 }
 
@@ -46,9 +46,13 @@ export function cancelDesktopSave(key: string): void {
   const save = running.get(key);
   if (!save) return;
   save.isCancelled = true;
-  invokeDesktop("download_cancel", { key }).catch(() => {
-    // The host has reported it, and the download goes on.
-  });
+  invokeDesktop("download_cancel", { key }).then(
+    // The host says nothing of a download that hadn't begun.
+    () => endSave({ key, state: "canceled" }, save),
+    () => {
+      // It has reported why, and the download goes on.
+    },
+  );
 }
 
 /** Once for the page's life: the host reports by events. */
@@ -65,11 +69,13 @@ const attachDesktopDownloadEvents = once(() => {
   bridge?.on("download_done", (end) => endSave(end));
 });
 
+/** Does nothing for a save that has ended already. */
 function endSave(
   { key, state, path }: HostNews["download_done"],
+  save = running.get(key),
   failure: unknown = failureOf(state),
 ): void {
-  const save = running.get(key);
+  if (running.get(key) !== save) return;
   save?.operation.end(failure);
   running.delete(key);
   finishTransfer(key, state, path ? { savedPath: path } : {});

@@ -9,8 +9,10 @@ import { handleIpc } from "../messages";
 export function keepCacheKeys(host: Host): void {
   const { safeStorage } = host.toolkit;
   handleIpc(host, "cache_key_get", (data) => {
-    if (!isRecord(data)) throw new Error("cache_key_get needs a namespace");
-    const safe = String(data.namespace).replace(/[^\w-]/g, "_");
+    if (!isRecord(data) || typeof data.namespace !== "string") {
+      throw new Error("cache_key_get needs a namespace");
+    }
+    const safe = data.namespace.replace(/[^\w-]/g, "_");
     const file = join(host.userData, `cache-key-${safe}.bin`);
     if (!safeStorage.isEncryptionAvailable()) {
       // The page would take another key, and throw away what this one has sealed.

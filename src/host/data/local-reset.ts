@@ -55,7 +55,7 @@ export async function performLocalReset(
   for (const file of files) {
     await tried(`remove ${file}`, () => rmSync(join(userData, file), { force: true }));
   }
-  guard.reset();
+  guard.resetSessionGuard();
 }
 
 /** Empties everything at the user's wish, and lets a loading page ask whether it owes a reset. */
@@ -68,6 +68,8 @@ export function offerLocalReset(host: Host, guard: SessionGuard): void {
   });
   toolkit.ipcMain.on("consume_local_storage_reset", (question) => {
     question.returnValue = false;
+    // The page asks so early that its frame may still have the address of the last one.
+    if (question.senderFrame?.parent) return;
     try {
       if (!existsSync(markerOf(host))) return;
       // Only once it is gone: a page that empties itself at every start would be worse.

@@ -20,30 +20,30 @@ const stored = () => JSON.parse(readFileSync(path, "utf8"));
 
 test("three bad ends within an hour are a loop, whatever ended", () => {
   const onUncleanExit = vi.fn();
-  expect(new SessionGuard(path).begin(onUncleanExit)).toBe(false);
+  expect(new SessionGuard(path).beginSessionGuard(onUncleanExit)).toBe(false);
   expect(onUncleanExit).not.toHaveBeenCalled();
   // Killed twice: nobody ended the run.
   vi.advanceTimersByTime(minute);
-  expect(new SessionGuard(path).begin(onUncleanExit)).toBe(false);
+  expect(new SessionGuard(path).beginSessionGuard(onUncleanExit)).toBe(false);
   const last = new SessionGuard(path);
-  expect(last.begin(onUncleanExit)).toBe(false);
+  expect(last.beginSessionGuard(onUncleanExit)).toBe(false);
   expect(onUncleanExit.mock.calls).toEqual([[1], [2]]);
-  expect(last.recordPageCrash()).toBe(true);
-  last.reset();
+  expect(last.recordRendererCrash()).toBe(true);
+  last.resetSessionGuard();
   expect(stored()).toEqual({ dirty: true, crashes: [] });
 });
 
 test("a clean end is no crash, and crashes count for an hour", () => {
   const guard = new SessionGuard(path);
-  guard.begin();
-  guard.recordPageCrash();
-  guard.end();
+  guard.beginSessionGuard();
+  guard.recordRendererCrash();
+  guard.endSessionGuard();
   expect(stored()).toEqual({ dirty: false, crashes: [100 * minute] });
   vi.advanceTimersByTime(60 * minute);
-  guard.begin();
+  guard.beginSessionGuard();
   expect(stored().crashes).toHaveLength(1);
   vi.advanceTimersByTime(1);
-  guard.begin();
+  guard.beginSessionGuard();
   expect(stored().crashes).toEqual([160 * minute + 1]);
 });
 
@@ -51,7 +51,7 @@ test("a broken file counts as a clean end", () => {
   const guard = new SessionGuard(join(folder, "guard.json"));
   for (const text of ["{", '{"dirty":1,"crashes":5}', '{"dirty":false,"crashes":["a",null]}']) {
     writeFileSync(join(folder, "guard.json"), text);
-    expect(guard.begin()).toBe(false);
+    expect(guard.beginSessionGuard()).toBe(false);
     expect(JSON.parse(readFileSync(join(folder, "guard.json"), "utf8")).crashes).toEqual([]);
   }
 });

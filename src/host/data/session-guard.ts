@@ -27,7 +27,7 @@ export class SessionGuard {
   }
 
   /** Counts how the last run ended. True when it is time to do something about it. */
-  begin(onUncleanExit?: (crashes: number) => void): boolean {
+  beginSessionGuard(onUncleanExit?: (crashes: number) => void): boolean {
     const { dirty, crashes } = this.#read();
     const recent = trimmedCrashes(crashes);
     if (dirty) recent.push(Date.now());
@@ -36,12 +36,12 @@ export class SessionGuard {
     return recent.length >= CRASH_THRESHOLD;
   }
 
-  end(): void {
+  endSessionGuard(): void {
     this.#write({ dirty: false, crashes: trimmedCrashes(this.#read().crashes) });
   }
 
-  /** Counts a crash of the page; the answer is that of `begin`. */
-  recordPageCrash(): boolean {
+  /** Counts a crash of the page; the answer is that of `beginSessionGuard`. */
+  recordRendererCrash(): boolean {
     const { dirty, crashes } = this.#read();
     const recent = [...trimmedCrashes(crashes), Date.now()];
     this.#write({ dirty, crashes: recent });
@@ -49,7 +49,7 @@ export class SessionGuard {
   }
 
   /** Forgets the crashes; the run goes on. */
-  reset(): void {
+  resetSessionGuard(): void {
     this.#write({ dirty: true, crashes: [] });
   }
 

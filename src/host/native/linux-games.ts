@@ -1,10 +1,12 @@
-import { readdirSync, readFileSync, readlinkSync, statSync } from "node:fs";
+import { readdirSync, readFileSync, readlinkSync } from "node:fs";
 import { basename } from "node:path";
 import type { RunningGame } from "@/lib/desktop-channels";
 import { isRecord } from "@/lib/is-record";
 import type { GamesWatcher } from "./module";
 
 const scanEveryMs = 3000;
+
+const now = () => Math.floor(Date.now() / 1000);
 
 /** Names of programs, by which a game is known here. */
 function gamesByProgram(list: string): Map<string, string> {
@@ -68,16 +70,18 @@ export class LinuxGamesWatcher implements GamesWatcher {
   }
 
   getRunningGames(): RunningGame[] {
-    return [...this.#running.values()].filter(
-      ({ exePath }) => !this.#exclusions.has(exePath ?? ""),
-    );
+    return [...this.#running.values()].filter((game) => !this.#isExcluded(game));
+  }
+
+  #isExcluded({ exePath = "" }: RunningGame): boolean {
+    return this.#exclusions.has(exePath);
   }
 
   #scan(): void {
     const found = new Map<string, RunningGame>();
     for (const pid of readdirSync(this.#root).filter((name) => /^\d+$/.test(name))) {
       const game = this.#running.get(pid) ?? this.#look(pid);
-      if (game && this.#isAlive(pid, game)) found.set(pid, game);
+      if (game && !this.#isExcluded(game) && this.#isAlive(pid, game)) found.set(pid, game);
     }
     const before = this.#running;
     this.#running = found;
@@ -103,8 +107,20 @@ export class LinuxGamesWatcher implements GamesWatcher {
     if (!exePath) return null;
     const name = this.#known.get(basename(exePath).toLowerCase()) ?? this.#emulated(pid);
     if (!name) return null;
-    const startTime = Math.floor(statSync(`${this.#root}/${pid}`).ctimeMs / 1000);
-    return { name, iconBase64: "", startTime, exePath };
+    return { name, iconBase64: "", startTime: this.#startOf(pid), exePath };
+  }
+
+  /** The system counts it from its own start, in hundredths of a second. */
+  #startOf(pid: string): number {
+    try {
+      const read = (file: string) => readFileSync(`${this.#root}/${file}`, "utf8");
+      const [, boot] = read("stat").match(/^btime (\d+)/m) ?? [];
+      // The program's name comes before, in brackets, and may hold anything.
+      const ticks = read(`${pid}/stat`).split(")").at(-1)?.trim().split(" ")[19];
+      return Math.floor(Number(boot) + Number(ticks) / 100) || now();
+    } catch {
+      return now();
+    }
   }
 
   /** Games in an interpreter or emulator: the program is their first argument. */

@@ -31,6 +31,7 @@ function begin(chain = [url, "https://elsewhere.test/"]) {
     getURLChain: () => chain,
     getReceivedBytes: () => item.received,
     getTotalBytes: () => 0,
+    isPaused: () => false,
     setSavePath(path: string) {
       item.path = path;
     },
@@ -51,12 +52,14 @@ test("files are saved beside one another, also those that begin together", async
   first.emit("done", {}, "completed");
   expect(fake.told("download_progress")).toEqual([{ key: "a", received: 5, total: 0 }]);
   expect(fake.told("download_done")).toEqual([{ key: "a", state: "done", path: first.path }]);
-  for (const name of ["archive.tar.gz", "archive.tar.gz"]) {
+  const long = `${"ё".repeat(200)}.pdf`;
+  for (const name of ["archive.tar.gz", "archive.tar.gz", long]) {
     await fake.ask("save_file", { bytes: new Uint8Array(2), fileName: name });
   }
   expect(readdirSync(join(fake.host.userData, "downloads/Ulmera")).sort()).toEqual([
     "archive.tar (1).gz",
     "archive.tar.gz",
+    `${"ё".repeat(113)}.pdf`,
   ]);
 });
 
@@ -83,7 +86,7 @@ test("a save always ends: given up, cut off, refused by the disk or never begun"
     { key: "never begun", state: "error" },
     { key: "no disk", state: "error" },
   ]);
-  fake.host.window = null;
+  fake.host.mainWindow = null;
   await expect(claim("x")).rejects.toThrow("Download window is unavailable");
 });
 
@@ -95,6 +98,7 @@ test.each([
   ["", "linux", "file"],
   ["notes:today?.txt. ", "win32", "notes_today_.txt"],
   ["..\\..\\x.exe", "win32", "x.exe"],
+  ["aux.c", "win32", "_aux.c"],
 ] as const)("%j on %s becomes %s", (name, platform, expected) => {
   expect(sanitizeFileName(name, platform)).toBe(expected);
 });

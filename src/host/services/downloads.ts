@@ -61,7 +61,7 @@ class Downloads {
         state,
         received: item.getReceivedBytes(),
         total: item.getTotalBytes(),
-        paused: false,
+        paused: item.isPaused(),
       })),
     }));
   }

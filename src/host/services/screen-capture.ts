@@ -30,7 +30,7 @@ class ScreenCapture {
     if (prepared) {
       this.#pendingScreenSource = null;
       // The page sends the game's own sound: the system's would be heard twice.
-      answer({ video: prepared });
+      this.#give(answer, { video: prepared });
       return;
     }
     log("runtime", "info", `Screen sharing request received from: ${origin}`);
@@ -44,7 +44,7 @@ class ScreenCapture {
     const target = typeof name === "string" ? name.trim().toLowerCase() : "";
     if (!target) return { found: false };
     try {
-      const sources = (await this.#sources(unpictured)).map((source) => ({
+      const sources = (await this.#findAll()).map((source) => ({
         source,
         title: source.name.trim().toLowerCase(),
       }));
@@ -66,38 +66,51 @@ class ScreenCapture {
     }
   }
 
-  /** Screens first, then windows. */
-  async #sources(thumbnailSize: typeof pictured): Promise<CaptureSource[]> {
+  /** For the picker: screens first, then windows. */
+  async #picture(): Promise<CaptureSource[]> {
     const { desktopCapturer } = this.#host.toolkit;
     const lists = await Promise.all(
       (["screen", "window"] as const).map((type) =>
-        desktopCapturer.getSources({ types: [type], thumbnailSize }),
+        desktopCapturer.getSources({ types: [type], thumbnailSize: pictured }),
       ),
     );
     return lists.flat();
   }
 
+  /** For their names only, and at once: each question may show a dialog of the system. */
+  async #findAll(): Promise<CaptureSource[]> {
+    const sources = await this.#host.toolkit.desktopCapturer.getSources({
+      types: ["screen", "window"],
+      thumbnailSize: unpictured,
+    });
+    return sources.sort((a, b) => Number(isScreen(b)) - Number(isScreen(a)));
+  }
+
   #discardMediaRequest(answer: Answer): void {
+    this.#answer(answer, {}, "discarding a media request");
+  }
+
+  #give(answer: Answer, streams: Parameters<Answer>[0]): void {
+    this.#answer(answer, streams, "answering a media request");
+  }
+
+  /** Electron throws at a refusal, and when the page has gone. A second answer would be worse. */
+  #answer(answer: Answer, streams: Parameters<Answer>[0], doing: string): void {
     try {
-      answer({});
+      answer(streams);
     } catch (error) {
-      const message = `Handled exception while discarding a media request: ${error}`;
-      this.#host.log("runtime", "warn", message);
+      this.#host.log("runtime", "warn", `Handled exception while ${doing}: ${error}`);
     }
   }
 
   /** The desktop shows its own list there, and answers with what was chosen. */
   async #askSystem(answer: Answer): Promise<void> {
-    const { toolkit, log } = this.#host;
+    const { log } = this.#host;
     try {
-      const [source] = await toolkit.desktopCapturer.getSources({
-        types: ["screen", "window"],
-        thumbnailSize: unpictured,
-      });
+      const [source] = await this.#findAll();
       if (source) {
         log("runtime", "info", "Source selected via native portal", { sourceId: source.id });
-        answer({ video: source });
-        return;
+        return this.#give(answer, { video: source });
       }
       log("runtime", "info", "Native portal cancelled or no sources found");
     } catch (error) {
@@ -109,12 +122,13 @@ class ScreenCapture {
 
   #askPage(answer: Answer): void {
     const { toolkit, log } = this.#host;
-    const page = liveWindow(this.#host)?.webContents;
+    const window = liveWindow(this.#host);
     let current: CaptureSource[] = [];
     let isOver = false;
     const sendSources = async () => {
+      if (!window || window.isDestroyed()) return refuse();
       try {
-        const sources = await this.#sources(pictured);
+        const sources = await this.#picture();
         // One that was on its way when the user chose would open the picker again.
         if (isOver) return;
         current = sources;
@@ -127,6 +141,12 @@ class ScreenCapture {
       isOver = true;
       clearInterval(refresh);
       toolkit.ipcMain.removeListener("screen-picker-selected", onSelected);
+      if (!window?.isDestroyed()) window?.webContents.removeListener("did-finish-load", refuse);
+    };
+    const refuse = () => {
+      if (isOver) return;
+      end();
+      this.#discardMediaRequest(answer);
     };
     const onSelected = (asker: Asker, selection: unknown) => {
       if (isOver || !isFromPage(this.#host, asker)) return;
@@ -136,19 +156,13 @@ class ScreenCapture {
     const refresh = setInterval(() => void sendSources(), refreshMs);
     toolkit.ipcMain.on("screen-picker-selected", onSelected);
     // A page that begins anew no longer waits, and would take the next one's choice.
-    page?.once("did-finish-load", () => {
-      if (isOver) return;
-      end();
-      this.#discardMediaRequest(answer);
-    });
+    window?.webContents.on("did-finish-load", refuse);
     void sendSources();
   }
 
   async #choose(selection: unknown, current: CaptureSource[], answer: Answer): Promise<void> {
     const { log } = this.#host;
     const { sourceId, audioMode, kind } = isRecord(selection) ? selection : {};
-    const isAppAudio = audioMode === "app" && kind === "window" && this.#isAppAudioSupported();
-    const hasLoopback = (audioMode === "app" || audioMode === "system") && !isAppAudio;
     log(
       "runtime",
       "info",
@@ -158,15 +172,17 @@ class ScreenCapture {
       log("runtime", "info", "Screen sharing cancelled by user");
       return this.#discardMediaRequest(answer);
     }
-    const give = (video: CaptureSource) =>
-      answer({ video, ...(hasLoopback && { audio: "loopback" }) });
-    const known = current.find(({ id }) => id === sourceId);
-    if (known) {
-      log("runtime", "info", "Source selected", { sourceId });
-      return give(known);
-    }
     try {
-      const found = (await this.#sources(unpictured)).find(({ id }) => id === sourceId);
+      const isAppAudio = audioMode === "app" && kind === "window" && this.#isAppAudioSupported();
+      const hasLoopback = (audioMode === "app" || audioMode === "system") && !isAppAudio;
+      const give = (video: CaptureSource) =>
+        this.#give(answer, { video, ...(hasLoopback && { audio: "loopback" }) });
+      const known = current.find(({ id }) => id === sourceId);
+      if (known) {
+        log("runtime", "info", "Source selected", { sourceId });
+        return give(known);
+      }
+      const found = (await this.#findAll()).find(({ id }) => id === sourceId);
       if (found) return give(found);
       log("runtime", "error", "Selected source not found");
     } catch (error) {
@@ -176,11 +192,13 @@ class ScreenCapture {
   }
 }
 
-const described = ({ id, name, thumbnail }: CaptureSource): ScreenSource => ({
-  id,
-  name,
-  thumbnail: thumbnail.toDataURL(),
-  kind: id.startsWith("screen:") ? "screen" : "window",
+const isScreen = ({ id }: CaptureSource): boolean => id.startsWith("screen:");
+
+const described = (source: CaptureSource): ScreenSource => ({
+  id: source.id,
+  name: source.name,
+  thumbnail: source.thumbnail.toDataURL(),
+  kind: isScreen(source) ? "screen" : "window",
 });
 
 /** Gives the function that lets pages share; it waits for the toolkit to be ready. */

@@ -45,9 +45,9 @@ test("only what is there is installed, and the program lives on when that fails"
   updater.emit("update-downloaded", { version: "2.0.0" });
   await Promise.all([fake.ask("install_update_native"), fake.ask("install_update_native")]);
   expect(updater.installs).toEqual([[true, true]]);
-  expect(fake.host).toMatchObject({ isInstallingUpdate: true, isQuitting: true });
+  expect(fake.host).toMatchObject({ installingUpdate: true, isQuitting: true });
   updater.emit("error", new Error("no rights"));
-  expect(fake.host).toMatchObject({ isInstallingUpdate: false, isQuitting: false });
+  expect(fake.host).toMatchObject({ installingUpdate: false, isQuitting: false });
   expect(installing.undo).toHaveBeenCalledOnce();
   expect(await state()).toMatchObject({ phase: "error", version: "2.0.0" });
 });

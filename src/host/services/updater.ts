@@ -87,13 +87,13 @@ class Updater {
   async install(): Promise<void> {
     const { log, telemetry } = this.#host;
     log("runtime", "info", "install_update_native called");
-    if (this.#host.isInstallingUpdate) return;
+    if (this.#host.installingUpdate) return;
     const { phase } = this.updateState;
     if (phase !== "downloaded") {
       log("runtime", "warn", `install_update_native ignored in phase ${phase}`);
       return;
     }
-    this.#host.isInstallingUpdate = true;
+    this.#host.installingUpdate = true;
     this.#setUpdateState({ ...this.updateState, phase: "installing" });
     this.#installing.prepare();
     await Promise.race([
@@ -101,7 +101,7 @@ class Updater {
       new Promise((resolve) => setTimeout(resolve, longestFlushMs)),
     ]);
     // An error may have ended it meanwhile.
-    if (!this.#host.isInstallingUpdate) return;
+    if (!this.#host.installingUpdate) return;
     this.#installing.handOver();
     this.#host.isQuitting = true;
     this.#updater.quitAndInstall(true, true);
@@ -179,12 +179,12 @@ class Updater {
     this.#endOperation(error);
     telemetry.capture(error, "desktop.update");
     log("runtime", "error", `Auto-update error: ${error.message}`);
-    if (this.#host.isInstallingUpdate) this.#abortUpdateInstall();
+    if (this.#host.installingUpdate) this.#abortUpdateInstall();
     this.#setUpdateState({ ...this.updateState, phase: "error" });
   }
 
   #abortUpdateInstall(): void {
-    this.#host.isInstallingUpdate = false;
+    this.#host.installingUpdate = false;
     this.#host.isQuitting = false;
     this.#installing.undo();
   }

@@ -34,7 +34,7 @@ export function fakeHost() {
     log,
     telemetry: silentTelemetry,
     setup: { page, bridge: "", args: [], env: {} },
-    window,
+    mainWindow: window,
     toolkit: {
       ipcMain: messages,
       session: { defaultSession: session },

@@ -36,7 +36,7 @@ export function handleDeepLink(host: Host, url: string): void {
   if (liveWindow(host)) {
     focusMainWindow(host);
     sendDeepLinkWhenReady(host, url);
-  } else host.pendingLink = url;
+  } else host.pendingDeepLink = url;
 }
 
 /** Only what belongs to a browser, or to the program for mail or phone calls. */

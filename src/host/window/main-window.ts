@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { isRecord } from "@/lib/is-record";
+import type { HostLogLevel } from "@/telemetry/host/types";
 import { type Host, liveWindow } from "../context";
 import { performLocalReset, restartNow } from "../data/local-reset";
 import type { SessionGuard } from "../data/session-guard";
@@ -39,8 +40,8 @@ function frameOf(host: Host): { isFrameless: boolean; options: Partial<WindowOpt
 }
 
 /** Where the window begins: a link that came before it needs no message. */
-function startOf({ setup, pendingLink }: Host): string {
-  const route = pendingLink && ulmeraUrlToRoute(pendingLink);
+function startOf({ setup, pendingDeepLink }: Host): string {
+  const route = pendingDeepLink && ulmeraUrlToRoute(pendingDeepLink);
   return route ? `${setup.page}#${route}` : setup.page;
 }
 
@@ -67,19 +68,19 @@ export function createWindow(
       additionalArguments: [`--ulmera-frameless=${isFrameless ? 1 : 0}`],
     },
   });
-  host.window = window;
+  host.mainWindow = window;
   window.removeMenu();
   guardNavigation(host, window);
-  window.setThumbarButtons([]);
+  if (process.platform === "win32") window.setThumbarButtons([]);
   window.webContents.on("before-input-event", (event, { type, key }) => {
-    if (type !== "keyDown" || key !== "F12" || !host.hasDevTools) return;
+    if (type !== "keyDown" || key !== "F12" || !host.enableF12DevTools) return;
     event.preventDefault();
     const page = window.webContents;
     if (page.isDevToolsOpened()) page.closeDevTools();
     else page.openDevTools({ mode: "detach" });
   });
   window.webContents.on("render-process-gone", (_event, end) => {
-    void recover(host, guard, window, end);
+    if (!window.isDestroyed()) void recover(host, guard, window, end);
   });
   tellOfWindow(host, window);
 
@@ -89,14 +90,14 @@ export function createWindow(
     window.hide();
   });
   // Windows ends its programs without asking them to quit.
-  window.on("session-end", () => guard.end());
+  window.on("session-end", () => guard.endSessionGuard());
   window.on("closed", () => {
     // A window that took its place stays.
-    if (host.window === window) host.window = null;
+    if (host.mainWindow === window) host.mainWindow = null;
   });
   // What fails to load is told by an event.
   window.loadURL(startOf(host)).catch(() => {});
-  host.pendingLink = null;
+  host.pendingDeepLink = null;
   return window;
 }
 
@@ -128,8 +129,8 @@ async function recover(
   }
   if (!crashes.includes(reason)) return;
   log("runtime", "error", `Renderer process gone: ${reason}`);
-  const isLoop = guard.recordPageCrash();
-  if (!isLoop || !host.isCrashGuardOn) {
+  const isLoop = guard.recordRendererCrash();
+  if (!isLoop || !host.crashGuardEnabled) {
     webContents.reload();
     return;
   }
@@ -138,8 +139,19 @@ async function recover(
   restartNow(host);
 }
 
-function tellOfWindow({ telemetry }: Host, window: ToolkitWindow): void {
+/** How pages call the levels of what they print. */
+const levels: Readonly<Record<string, HostLogLevel>> = {
+  debug: "debug",
+  warning: "warn",
+  error: "error",
+};
+
+function tellOfWindow({ telemetry, logFile }: Host, window: ToolkitWindow): void {
   const { webContents } = window;
+  // The page has a telemetry of its own.
+  webContents.on("console-message", ({ level, message }) =>
+    logFile.write(levels[level] ?? "info", `[page] ${message}`),
+  );
   window.on("focus", () => {
     telemetry.event("desktop.window.focus");
     window.flashFrame(false);
@@ -179,7 +191,7 @@ export function offerWindow(host: Host, guard: SessionGuard): void {
       focused: window?.isFocused() ?? false,
       minimized: window?.isMinimized() ?? false,
       quitting: host.isQuitting,
-      recreating: host.isReplacingWindow,
+      recreating: host.recreatingWindow,
     };
   });
   handleIpc(host, "window_minimize", () => liveWindow(host)?.minimize());
@@ -211,7 +223,7 @@ export function offerWindow(host: Host, guard: SessionGuard): void {
 function replaceWindow(host: Host, guard: SessionGuard): void {
   const old = liveWindow(host);
   if (!old) return;
-  host.isReplacingWindow = true;
+  host.recreatingWindow = true;
   try {
     const [bounds, isMaximized] = [old.getBounds(), old.isMaximized()];
     const next = createWindow(host, guard);
@@ -219,6 +231,6 @@ function replaceWindow(host: Host, guard: SessionGuard): void {
     if (isMaximized) next.maximize();
     old.destroy();
   } finally {
-    host.isReplacingWindow = false;
+    host.recreatingWindow = false;
   }
 }

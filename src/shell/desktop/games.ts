@@ -73,7 +73,8 @@ const fail = (what: string) => (error: unknown) =>
 
 export async function refreshRunningGames(): Promise<void> {
   try {
-    const answer = await invokeDesktop("get_running_games");
+    // Asked every second: as operations they would be all that error reports remember.
+    const answer = await globalThis.desktopBridge?.invoke("get_running_games");
     if (!Array.isArray(answer)) return;
     const games = answer
       .filter(isRunningGame)
