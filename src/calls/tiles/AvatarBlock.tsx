@@ -15,7 +15,7 @@ import { peerColorVar } from "@/ui/peer/colours";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { GameLine } from "./GameLine";
-import { ModeratorMark } from "./ModeratorMark";
+import { NameMarks } from "./NameMarks";
 import { tilePictures, useTileSize } from "./tile-size";
 import { usePerson, useRoles } from "./use-person";
 import { useSoundEffect } from "./use-sound-effect";
@@ -115,7 +115,7 @@ function Person({ participant }: { participant: MediaParticipant }) {
         <>
           <span className="mt-2 flex max-w-full items-center gap-1.5 font-semibold text-(length:--name-text) [&>svg]:size-[1.1em] [&>svg]:stroke-2 [&>svg]:text-primary-text">
             {user ? <DisplayName user={user} /> : <span className="truncate">{name}</span>}
-            <ModeratorMark userId={participant.identity} />
+            <NameMarks participant={participant} />
           </span>
           <GameLine userId={participant.identity} className="mt-0.5 text-muted-foreground" />
           <RolesOrGuest participant={participant} />

@@ -4,7 +4,7 @@ import { useIsSending } from "@/derived/calls/use-media-room";
 import { cn } from "@/ui/cn";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { GameLine } from "./GameLine";
-import { ModeratorMark } from "./ModeratorMark";
+import { NameMarks } from "./NameMarks";
 import { isRoomy, useTileSize } from "./tile-size";
 import { usePerson } from "./use-person";
 
@@ -30,7 +30,7 @@ export function NameBadge({ participant, isMaximized }: Props) {
         {user ? <DisplayName user={user} /> : name}
       </span>
       {size !== "xs" && <GameLine userId={participant.identity} className="font-normal" />}
-      <ModeratorMark userId={participant.identity} />
+      <NameMarks participant={participant} />
       {isMuted && <MicOff aria-hidden="true" />}
     </div>
   );

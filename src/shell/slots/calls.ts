@@ -16,3 +16,6 @@ export const soundboardSlot = new SlotPlace<{
   /** Null in a call that the user reached by a link. */
   readonly chatId: string | null;
 }>();
+
+/** Stands beside the name of a participant, wherever their tile shows it. */
+export const participantBadgeSlot = new SlotPlace<{ readonly participant: MediaParticipant }>();
