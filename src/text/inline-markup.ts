@@ -43,6 +43,8 @@ const FREE = 0;
 const NO_START = 1;
 /** Inside a literal entity, or in a text from before its edit: every character stays. */
 const LITERAL = 2;
+/** In a text from before its edit, until it is known which markers there get their other half now. */
+const OLD = 3;
 
 function markupLimits(
   text: string,
@@ -63,7 +65,45 @@ function markupLimits(
   for (const { offset, length, kind } of entities) {
     if (literalKinds.has(kind.case)) limits.fill(LITERAL, offset, offset + length);
   }
+  if (edited) completePairs(limits, text);
   return limits;
+}
+
+/**
+ * Somebody adds the marker that they forgot: the old one that it completes is markup now too. Two old
+ * ones were meant as they stand, and new ones belong together.
+ */
+function completePairs(limits: Uint8Array, text: string): void {
+  for (const [marker] of INLINE_MARKER_PAIRS) {
+    let lineStart = 0;
+    for (const line of text.split("\n")) {
+      const places = markersIn(line, marker).map((at) => lineStart + at);
+      lineStart += line.length + 1;
+      const partsOf = (at: number) => limits.subarray(at, at + marker.length);
+      const markers = places.filter((at) => !partsOf(at).includes(LITERAL));
+      const isOld = (at: number) => partsOf(at).every((limit) => limit === OLD);
+      const oldCount = markers.filter(isOld).length;
+      if (oldCount % 2 === 0 || markers.length % 2 === 1) continue;
+      for (let index = 0; index < markers.length; index += 2) {
+        const pair = markers.slice(index, index + 2);
+        if (pair.every(isOld)) continue;
+        for (const parts of pair.map(partsOf)) {
+          parts.set(parts.map((limit) => (limit === OLD ? FREE : limit)));
+        }
+      }
+    }
+  }
+  for (const [at, limit] of limits.entries()) if (limit === OLD) limits[at] = LITERAL;
+}
+
+/** Where the marker stands in a line. Three backticks are none of one. */
+function markersIn(line: string, marker: string): number[] {
+  const places: number[] = [];
+  for (let at = line.indexOf(marker); at >= 0; at = line.indexOf(marker, at + marker.length)) {
+    const isOfFence = marker === "`" && (line[at - 1] === "`" || line[at + 1] === "`");
+    if (!isOfFence) places.push(at);
+  }
+  return places;
 }
 
 /** A block of code as it is typed: the input shows it so, and sending makes it a block again. */
@@ -87,7 +127,7 @@ function asShown({ text, entities }: FormattedText): { shown: string; limits: Ui
     );
   }
   shown += text.slice(position);
-  const limits = new Uint8Array(shown.length).fill(LITERAL);
+  const limits = new Uint8Array(shown.length).fill(OLD);
   for (const edge of edges) limits.fill(FREE, ...edge);
   // A quote that is put before an old line ends with it.
   for (let at = shown.indexOf("\n"); at >= 0; at = shown.indexOf("\n", at + 1)) limits[at] = FREE;
@@ -105,8 +145,14 @@ function keepUntouched(limits: Uint8Array, text: string, edited: FormattedText):
   while (head < shorter && text[head] === shown[head]) head++;
   let tail = 0;
   while (tail < shorter - head && text.at(-1 - tail) === shown.at(-1 - tail)) tail++;
-  limits.set(before.subarray(0, head));
-  limits.set(before.subarray(shown.length - tail), text.length - tail);
+  const keep = (limit: number, at: number) => {
+    // A marker in an address is a part of it.
+    limits[at] = limit === OLD && limits[at] === NO_START ? LITERAL : limit;
+  };
+  before.subarray(0, head).forEach(keep);
+  before.subarray(shown.length - tail).forEach((limit, index) => {
+    keep(limit, text.length - tail + index);
+  });
 }
 
 /** Walks once over the input, builds the output and remembers where each position went. */

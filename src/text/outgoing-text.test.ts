@@ -185,6 +185,23 @@ describe("an edited message", () => {
       "a**b xc**d",
       "italic: x",
     ],
+    ["gets the marker that was forgotten", formattedText("a **b"), "a **b**", "a b", "bold: b"],
+    ["gets the one before it", formattedText("b|| c"), "||b|| c", "b c", "spoiler: b"],
+    ["gets a missing backtick", formattedText("a `b c"), "a `b` c", "a b c", "code: b"],
+    ["gets half of a marker", formattedText("a *b** c"), "a **b** c", "a b c", "bold: b"],
+    [
+      "keeps an old marker beside a new pair",
+      formattedText("2**3 is 8"),
+      "2**3 is 8 **now**",
+      "2**3 is 8 now",
+      "bold: now",
+    ],
+    [
+      "keeps an address whole",
+      formattedText("www.x.org/a__b c"),
+      "www.x.org/a__b __c",
+      "www.x.org/a__b __c",
+    ],
     ["gets a quote of one line", formattedText("a\n>b"), "> a\n>b", "a>b", "blockquote: a"],
     [
       "keeps its code",
