@@ -109,7 +109,7 @@ test("a search finds words in texts, titles and file names, in my chats alone", 
   const file = scene.file({ fileName: "Пирог.pdf" });
   const photo = scene.file({ image: {} });
   const link = { text: "photo of https://pie.example" };
-  await scene.say(mika, mine.timelineId, "Яблочный пирог");
+  await scene.say(mika, mine.timelineId, "Яблочный пирог с мёдом");
   await timeline.sendMessage({ ...to(mine.timelineId), poll: { question, options } });
   await timeline.sendMessage({ ...to(mine.timelineId), files: [file] });
   await timeline.sendMessage({ ...to(mine.timelineId), files: [photo], text: link });
@@ -121,6 +121,7 @@ test("a search finds words in texts, titles and file names, in my chats alone", 
   const cases: [query: string, filters: ContentKind[], ids: bigint[]][] = [
     ["пирог", [], [3n, 2n, 1n]],
     [" Пирог ", [POLL], [2n]],
+    ["мед яблочный", [], [1n]],
     ["a_t", [], [5n]],
     ["%", [], [5n]],
     ["", [LINK], [4n]],

@@ -6,20 +6,24 @@ import type { Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
 import type { Transaction } from "../core/transaction";
 
+/** "Ёлка" is written "елка" as well. */
+const asSought = (text: string): string => `replace(${text}, 'ё', 'е')`;
+
 /**
- * ?1: the words, which may stand in the text, in a title or in the name of a file; ?2: the wanted
- * kinds, ?3: whether links among other kinds are wanted too. Service messages, texts without words,
- * are never found.
+ * ?1: the words, each of which may stand anywhere in the text, in a title or in the name of a file; ?2:
+ * the wanted kinds, ?3: whether links among other kinds are wanted too. Service messages, texts without
+ * words, are never found.
  */
 const fits = `deleted = 0 AND (kind <> ${ContentKind.TEXT} OR words <> '')
   AND (?2 = '[]' OR kind IN (SELECT value FROM json_each(?2)) OR (?3 AND link))
-  AND (instr(words, ?1)
+  AND NOT EXISTS (SELECT 1 FROM json_each(?1) AS word WHERE NOT (
+    instr(${asSought("messages.words")}, word.value)
     OR EXISTS (SELECT 1 FROM polls WHERE polls.timeline = messages.timeline
-      AND polls.message = messages.id AND instr(polls.words, ?1))
+      AND polls.message = messages.id AND instr(${asSought("polls.words")}, word.value))
     OR EXISTS (SELECT 1 FROM todos WHERE todos.timeline = messages.timeline
-      AND todos.message = messages.id AND instr(todos.words, ?1))
+      AND todos.message = messages.id AND instr(${asSought("todos.words")}, word.value))
     OR EXISTS (SELECT 1 FROM json_each(messages.files) AS sent JOIN files ON files.id = sent.value
-      WHERE instr(files.name, ?1)))`;
+      WHERE instr(${asSought("files.name")}, word.value))))`;
 
 /** The timelines of the chats and topics that a person belongs to, without those of their calls. */
 const myTimelines = `SELECT chats.timeline FROM participants
@@ -39,7 +43,8 @@ export const searchMethods: Handlers<typeof TimelineService> = {
   searchMessages({ tx, me }, request) {
     const { query, filters } = request;
     const withLinks = filters.includes(ContentKind.LINK) ? 1 : 0;
-    const wanted = [query.trim().toLowerCase(), JSON.stringify(filters), withLinks];
+    const words = query.trim().toLowerCase().replaceAll("ё", "е").split(/\s+/);
+    const wanted = [JSON.stringify(words), JSON.stringify(filters), withLinks];
     const timelineId = idText(request.timelineId);
     if (timelineId) {
       requireReader(tx, timelineId, me);

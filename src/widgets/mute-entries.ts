@@ -10,10 +10,16 @@ const spans = [
   ["muteForever", null],
 ] as const;
 
+/** The menu of a chat in the list, or the one in its head: each has words of its own. */
+type Menu = "left.chatListItem.contextMenu" | "middle.header.menu";
+
 /** For how long a chat can be muted, as entries of a menu. `mute` gets when it ends. */
-export const muteEntries = (mute: (untilMs: number | bigint) => void): readonly ActionMenuItem[] =>
+export const muteEntries = (
+  mute: (untilMs: number | bigint) => void,
+  menu: Menu = "left.chatListItem.contextMenu",
+): readonly ActionMenuItem[] =>
   spans.map(([name, ms]) => ({
     kind: "action",
-    label: translate(`ulmera.left.chatListItem.contextMenu.${name}`),
+    label: translate(`ulmera.${menu}.${name}`),
     onSelect: () => mute(ms === null ? MUTE_FOREVER : Date.now() + ms),
   }));

@@ -5,7 +5,7 @@ import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import type { KeyTail } from "@/i18n/keys";
 import { useDerived } from "@/lib/store/hooks";
-import { closeChat } from "@/shell/links/show-chat";
+import { closeWhile } from "@/shell/links/show-chat";
 import { administerChat, createTopic } from "@/shell/requests/chats";
 import { useTaken } from "@/shell/requests/request";
 import { isMuted } from "@/text/chat-names";
@@ -37,8 +37,9 @@ export function useForumMenu(forumId: string): readonly ActionMenuItem[] {
       confirmLabel: text("leave"),
     });
     if (!isSure) return;
-    closeChat(forumId);
-    chats.leave(forumId).catch((error) => toastError("ulmera.left.chatMenu.failed", error));
+    closeWhile(forumId, chats.leave(forumId)).catch((error) =>
+      toastError("ulmera.left.chatMenu.failed", error),
+    );
   };
 
   const items: ActionMenuItem[] = [];

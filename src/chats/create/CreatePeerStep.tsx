@@ -18,7 +18,8 @@ export function CreatePeerStep({ title, subtitle, onBack, children }: Props) {
     // It only gets the focus once it has slid in, and is what Escape is for before that.
     setHasFocus(isPresent);
   }
-  useEscape("field", hasFocus, onBack);
+  // It ends what the user is busy with, not the chat beside it.
+  useEscape(hasFocus ? "field" : "search", isPresent, onBack);
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) =>
     setHasFocus(currentTarget.contains(relatedTarget));
   return (

@@ -137,6 +137,10 @@ test("a chat that the user leaves closes at once, and stays open when they don't
   await choose(forumId, "Leave");
   expect(client.chats.leave).not.toHaveBeenCalled();
   expect(navigationState.get().selectedChatId).not.toBeNull();
+  const open = { ...navigationState.get() };
+  client.chats.leave.mockRejectedValueOnce(new Error("refused"));
+  await choose(forumId, "Leave");
+  await vi.waitFor(() => expect(navigationState.get()).toMatchObject(open));
   client.chats.leave.mockImplementation(() => new Promise(() => {}));
   await choose(forumId, "Leave");
   expect(navigationState.get().selectedChatId).toBeNull();

@@ -23,7 +23,7 @@ import { foldersInOrder } from "@/derived/chats/folder-tabs";
 import { translate } from "@/i18n/i18n";
 import type { KeyTail } from "@/i18n/keys";
 import { uuidToString } from "@/schema/ids";
-import { closeChat } from "@/shell/links/show-chat";
+import { closeWhile } from "@/shell/links/show-chat";
 import { createFolder } from "@/shell/requests/chats";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import type { useConfirm } from "@/ui/overlays/ConfirmProvider";
@@ -148,16 +148,14 @@ function itemsOf(row: ChatListRow, confirm: Confirm): readonly ActionMenuItem[] 
   if (!["private", "bot"].includes(peerKind) && !isOwner) {
     last.push(
       asked("leave", <LogOut />, () => {
-        closeChat(chatId);
-        run(chats.leave(chatId));
+        run(closeWhile(chatId, chats.leave(chatId)));
       }),
     );
   }
   if (isOwner) {
     last.push(
       asked("delete", <Trash2 />, () => {
-        closeChat(chatId);
-        run(chats.delete(chatId));
+        run(closeWhile(chatId, chats.delete(chatId)));
       }),
     );
   }

@@ -57,7 +57,7 @@ test.each<[string, Case, string]>([
   [
     "one that is on its way",
     { bubble: { row: unsent }, target: { selection: "tea" } },
-    "copySelected searchSelected copyText toggleSelected delete",
+    "copySelected searchSelected copyText delete",
   ],
   [
     "a mention",

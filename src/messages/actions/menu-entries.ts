@@ -81,7 +81,7 @@ function wholeMenu({ bubble, target, isGroupLike, hasFile, offers }: MenuFacts) 
     togglePin: isMain && caps.canPin && isSent,
     forward: isMain && caps.canForward && isSent && offers.canForward,
     thread: isMain && isGroupLike && isSent && !target.isBigEmoji && offers.hasThreads,
-    toggleSelected: isMain,
+    toggleSelected: isMain && isSent,
     closePoll: row.isOwn && row.poll?.isClosed === false,
   } satisfies Partial<Record<MenuEntry, boolean>>;
 }

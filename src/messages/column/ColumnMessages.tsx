@@ -38,7 +38,9 @@ export function ColumnMessages({
   const mentionId = readState?.firstUnreadMentionMsgId;
   const toggle = (row: MessageRow) => {
     const rows = albumOf(timelineRows(ulmera(), timelineId).get(), row);
-    selection.toggle(rows.map(({ msgId }) => String(msgId)));
+    // What the service doesn't have has no id of its own.
+    const ids = rows.filter(({ msgId }) => msgId > 0n).map(({ msgId }) => String(msgId));
+    if (ids.length > 0) selection.toggle(ids);
   };
   const showLastRead = () => {
     const { lastReadMsgId } = readState ?? {};

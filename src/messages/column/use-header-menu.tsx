@@ -22,8 +22,8 @@ import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { copyHandleLink } from "@/shell/links/copy-link";
+import { closeWhile } from "@/shell/links/show-chat";
 import { openScheduledPanel } from "@/shell/navigation/right-panel";
-import { selectChat } from "@/shell/navigation/select-chat";
 import { administerChat, planEvent } from "@/shell/requests/chats";
 import { useTaken } from "@/shell/requests/request";
 import { rightPanelSlot } from "@/shell/slots/right-panel";
@@ -87,9 +87,8 @@ export function useHeaderMenu(
       confirmLabel: translate(`ulmera.confirm.${name}.confirm`),
     });
     if (!isSure) return;
-    selectChat(null);
     try {
-      await (isLeft ? chats.leave(chatId) : chats.delete(chatId));
+      await closeWhile(chatId, isLeft ? chats.leave(chatId) : chats.delete(chatId));
     } catch (error) {
       toastError("ulmera.left.chatMenu.failed", error);
     }
@@ -108,7 +107,7 @@ export function useHeaderMenu(
           kind: "group",
           label: text("mute"),
           icon: <BellOff />,
-          items: muteEntries(mute),
+          items: muteEntries(mute, "middle.header.menu"),
         },
   );
   const isPerson = kind === "private" || kind === "bot";

@@ -127,6 +127,8 @@ export function useDragSelection({ place, container, items, ...options }: Option
 
   const begin = useEffectEvent((event: PointerEvent): Drag | null => {
     if (!onSelectRange || event.button !== 0 || event.pointerType === "touch") return null;
+    // Nothing but the scroll bar lies in the container itself.
+    if (event.target === container.current) return null;
     const isOnText = (event.target as Element).closest("[data-msg-text]") !== null;
     if (isOnText && !isSelectionMode) return null;
     const start = { x: event.clientX, y: event.clientY };

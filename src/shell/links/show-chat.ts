@@ -25,12 +25,27 @@ export function showOwnChat(chatId: string): void {
   if (isCompactWindow() || navigationState.get().selectedChatId === chatId) selectChat(null);
 }
 
-/** Takes a chat from the screen, a forum with its topics: the user is about to leave or delete it. */
-export function closeChat(chatId: string): void {
+/** Takes a chat from the screen, a forum with its topics. */
+function closeChat(chatId: string): void {
   const { forumId, selectedChatId } = navigationState.get();
   const selected = ulmera().stores.chats.get(selectedChatId ?? "");
   if (selectedChatId === chatId || uuidToString(selected?.parentChatId) === chatId) {
     selectChat(null);
   }
   if (forumId === chatId) showChatList();
+}
+
+/** The user leaves or deletes a chat: it goes at once, and is back if that was refused. */
+export async function closeWhile(chatId: string, leaving: Promise<unknown>): Promise<void> {
+  const { selectedChatId, forumId } = navigationState.get();
+  closeChat(chatId);
+  const wasOpen = navigationState.get().selectedChatId !== selectedChatId;
+  try {
+    await leaving;
+  } catch (error) {
+    const isFree = navigationState.get().selectedChatId === null;
+    if (isFree && forumId === chatId) openForumTopics(chatId);
+    if (isFree && wasOpen) selectChat(selectedChatId);
+    throw error;
+  }
 }

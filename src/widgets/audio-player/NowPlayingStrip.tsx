@@ -1,7 +1,9 @@
 import { X } from "lucide-react";
+import { useEffect } from "react";
 import { ulmera } from "@/client/current-client";
+import { loadedMessage } from "@/derived/messages/timeline-rows";
 import { useTranslate } from "@/i18n/i18n";
-import { useValue } from "@/lib/store/hooks";
+import { useDerived, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { requestJump } from "@/shell/navigation/jump-request";
 import { selectChat } from "@/shell/navigation/select-chat";
@@ -27,6 +29,13 @@ import { playedPart } from "./use-playback";
 /** What the page plays, under the head of whatever is open; nothing while it is silent. */
 export function NowPlayingStrip() {
   const track = useValue(audioPlayerTrackStore);
+  const isDeleted = useDerived(() => {
+    const window = track && ulmera().stores.windows.get(track.timelineId);
+    return (window && loadedMessage(window, track.msgId)?.isDeleted) ?? false;
+  }, [track]);
+  useEffect(() => {
+    if (isDeleted) stopAudioPlayer();
+  }, [isDeleted]);
   return <SlidingStrip>{track && <Strip track={track} />}</SlidingStrip>;
 }
 

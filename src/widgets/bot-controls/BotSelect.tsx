@@ -26,7 +26,8 @@ export function BotSelect({ options, placeholder, value, isDisabled, isPending, 
     <Select
       open={isOpen}
       onOpenChange={setOpen}
-      value={value ?? ""}
+      // None is chosen for the list: the same one may be sent again.
+      value=""
       disabled={isDisabled}
       onValueChange={(next) => {
         if (next) onPick(next);

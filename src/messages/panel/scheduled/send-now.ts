@@ -3,6 +3,8 @@ import type { UlmeraClient } from "@/client/current-client";
 import { meaningOf } from "@/client/errors/failure-meaning";
 import { windowMessages } from "@/client/world/timeline-window";
 import { uuidToString } from "@/schema/ids";
+import { DialPhase } from "@/wire/phases";
+import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
 
 const retryAfterMs = 2000;
@@ -65,6 +67,10 @@ export async function sendScheduledNow(
   timelineId: string,
   scheduled: ScheduledMessage,
 ): Promise<void> {
+  const { reconnect } = client.stores.connection.get();
+  if (reconnect === DialPhase.Dialing || reconnect === DialPhase.Waiting) {
+    throw new UlmeraError(StatusCode.Unavailable, "there is no line to send it now");
+  }
   await takeBack(client, timelineId, scheduled);
   const { text, fileIds, replyToMsgId, replyQuote, groupedId, threadRootMsgId } = scheduled;
   await client.timeline.send({

@@ -25,6 +25,9 @@ type Props = SharedRowProps & {
   isMusic: boolean;
 };
 
+/** Files take a moment to come: what was pressed last is played. */
+let lastPress: object | null = null;
+
 /** A recording: leads to its message, with a button that plays it. */
 export function SharedAudioRow({ item, file, author, timelineId, isMusic, ...row }: Props) {
   const translate = useTranslate();
@@ -40,10 +43,12 @@ export function SharedAudioRow({ item, file, author, timelineId, isMusic, ...row
   const seconds = file?.audio?.durationSeconds;
 
   const play = async (fileId: string) => {
+    const press = {};
+    lastPress = press;
     if (isCurrent()) return togglePlayback();
     try {
       const url = await ulmera().media.downloadUrl(fileId, "original");
-      playAudioTrack({ timelineId, msgId, title, subtitle: author, url });
+      if (lastPress === press) playAudioTrack({ timelineId, msgId, title, subtitle: author, url });
     } catch (error) {
       pageLog("web", "error", "[RightInfo] play failed", { error: String(error) });
     }

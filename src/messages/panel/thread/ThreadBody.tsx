@@ -86,7 +86,14 @@ function Thread({ chatId, timelineId, rootMsgId }: ChatRef & { rootMsgId: bigint
           className="absolute inset-x-0 bottom-0 z-(--level-float) px-(--island-pad) pb-(--island-pad)"
         >
           {caps.canSend && (
-            <Slot of={composerSlot} target={target} caps={caps} {...writing.composer} />
+            <Slot
+              of={composerSlot}
+              target={target}
+              caps={caps}
+              {...writing.composer}
+              // Beside a chat the arrow only moves the caret.
+              onEditLast={undefined}
+            />
           )}
         </div>
       </div>
