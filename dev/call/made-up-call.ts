@@ -84,7 +84,7 @@ export class MadeUpCall {
       screen: screenTiers,
       defaultScreen: StreamTier.STANDARD,
     });
-    const media = { livekitToken: "", livekitUrl: "", mediaPolicy };
+    const media = { livekitToken: "", livekitUrl: "", mediaPolicy, soundpackId: null };
     const chatId = options.get("chat") === "no" ? null : this.chatId;
     setCallSession({ callId: this.callId, chatId, ...media });
     mediaRoomStore.set(this.room);

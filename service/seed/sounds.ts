@@ -77,3 +77,7 @@ export function music(seconds: number): Sound {
     return sum * Math.min(1, time * 20, (seconds - time) * 0.7);
   });
 }
+
+/** The same height all the time. */
+export const tone = (hertz: number, seconds: number): Sound =>
+  wav(seconds, 16_000, (time) => Math.sin(FULL_CIRCLE * hertz * time));

@@ -33,6 +33,8 @@ type Props = {
   /** A guest's page has no session that knows them. */
   callId?: string | null;
   chatId?: string | null;
+  /** The sounds of the call's chat. */
+  soundpackId?: string | null;
 };
 
 /**
@@ -45,6 +47,7 @@ export function CallControlBar({
   onLeave,
   onToggleChat,
   isChatOpen = false,
+  soundpackId = null,
   ...call
 }: Props) {
   const t = useTranslate();
@@ -70,7 +73,7 @@ export function CallControlBar({
         <div className="order-first flex w-full justify-center @min-[768px]:order-none @min-[768px]:w-auto">
           <BarGroup>
             {caps.canUseSounds && hasSoundboard && (
-              <SoundboardButton callId={callId} chatId={chatId} />
+              <SoundboardButton callId={callId} chatId={chatId} soundpackId={soundpackId} />
             )}
             {caps.canReact && <ReactionButton />}
             {caps.canRaiseHand && <HandButton />}

@@ -1,4 +1,4 @@
-import { Hand, LayoutGrid, MessageSquareText, Music, SmilePlus } from "lucide-react";
+import { Hand, LayoutGrid, MessageSquareText, SmilePlus } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { accentStreamsStore, hideSelfStore } from "@/derived/calls/preferences";
 import { myHandRaisedStore, toggleRaiseHand } from "@/derived/calls/raised-hands";
@@ -7,7 +7,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import type { PersistedValue } from "@/lib/store/persisted-value";
 import { soundboardSlot } from "@/shell/slots/calls";
-import { Slot } from "@/shell/slots/slot";
+import { Slot, type SlotProps } from "@/shell/slots/slot";
 import { CountBadge } from "@/ui/controls/Badge";
 import { EmojiPicker } from "@/ui/emoji/EmojiPicker";
 import {
@@ -23,6 +23,7 @@ import {
   ResponsivePopoverTrigger,
 } from "@/ui/menus/ResponsivePopover";
 import { BarButton } from "../BarButton";
+import { SoundboardIcon } from "../sound/entry";
 import { useCallUnread } from "./use-call-unread";
 
 type PopoverButtonProps = {
@@ -48,13 +49,11 @@ function PopoverButton({ icon, title, className = "w-80", children }: PopoverBut
   );
 }
 
-type SoundboardProps = { callId: string | null; chatId: string | null };
-
-export function SoundboardButton(call: SoundboardProps) {
+export function SoundboardButton(call: SlotProps<typeof soundboardSlot>) {
   const t = useTranslate();
   if (!useValue(soundboardSlot.filling)) return null;
   return (
-    <PopoverButton icon={<Music />} title={t("ulmera.calls.soundEffects.title")}>
+    <PopoverButton icon={<SoundboardIcon />} title={t("ulmera.calls.soundEffects.title")}>
       {() => <Slot of={soundboardSlot} {...call} />}
     </PopoverButton>
   );

@@ -19,6 +19,8 @@ export type GuestPlace = {
   readonly timelineId: string;
   readonly livekitToken: string;
   readonly livekitUrl: string;
+  /** The sounds of the call's chat. */
+  readonly soundpackId: string | null;
 };
 
 /** What is found behind the link; null until it is known. */
@@ -158,7 +160,9 @@ export class GuestCall {
     // Fills the client's own tables with the call.
     client.calls.joinAsGuest(this.secret, displayName).catch(() => {});
     saveGuestCallSession(this.secret, { token, selfId, timelineId, displayName });
-    this.state.set({ name: "inCall", place: { callId, timelineId, livekitToken, livekitUrl } });
+    const soundpackId = uuidToString(answer.soundpackId);
+    const place = { callId, timelineId, livekitToken, livekitUrl, soundpackId };
+    this.state.set({ name: "inCall", place });
   }
 
   #expire(client: UlmeraClient): void {

@@ -27,7 +27,8 @@ let lastTurn: Promise<unknown> = Promise.resolve();
 /** What the user wants to get into, by the key of its join; null after Cancel. */
 let wanted: string | null = null;
 
-type Answer = Omit<JoinedCall, "mediaPolicy"> & Partial<JoinedCall> & { readonly callId: string };
+type Answer = Pick<JoinedCall, "livekitToken" | "livekitUrl"> &
+  Partial<JoinedCall> & { readonly callId: string };
 
 /** Fails when the service refuses, unless the user doesn't want to get there any more. */
 export function joinCall(callId: string): Promise<CallSession | null> {
@@ -128,7 +129,8 @@ function ownCalls({ stores }: UlmeraClient): ReadonlySet<string> {
 function open(client: UlmeraClient, answer: Answer): CallSession {
   const { callId, livekitToken, livekitUrl, mediaPolicy = null } = answer;
   const chatId = chatIdOfCall(client.stores.chats, callId);
-  const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy };
+  const soundpackId = uuidToString(answer.soundpackId);
+  const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy, soundpackId };
   setCallSession(session);
   openCallTimelines(client, session);
   trackAnalytics("call_join");

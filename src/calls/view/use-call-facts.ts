@@ -14,13 +14,16 @@ export type KnownCall = {
   /** The chat that the call belongs to. */
   readonly callChat?: Chat;
   readonly callId?: string | null;
+  /** The sounds of that chat. */
+  readonly soundpackId?: string | null;
 };
 
 /** A call that nobody gave a name. */
 const namelessTitle = "Group Call";
 
 /** Which call it is, and what its chat is. */
-export function useCallFacts({ title, callTimelineId, callChat, callId }: KnownCall) {
+export function useCallFacts(known: KnownCall) {
+  const { title, callTimelineId, callChat, callId } = known;
   const session = useValue(activeCallSessionStore);
   const stores = ulmeraOrNull()?.stores;
   const id = callId ?? session?.callId ?? null;
@@ -38,6 +41,7 @@ export function useCallFacts({ title, callTimelineId, callChat, callId }: KnownC
     chatId,
     chat,
     timelineId: callTimelineId ?? uuidToString(call?.timelineId),
+    soundpackId: known.soundpackId ?? session?.soundpackId ?? null,
     title: (isNameless && nameOfChat) || title,
   };
 }

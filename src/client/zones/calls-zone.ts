@@ -4,6 +4,7 @@ import {
   CallRoomSchema,
   type MediaPolicy,
 } from "@proto/ulmera/v1/domain/call_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { JoinCallAsGuestResponse } from "@proto/ulmera/v1/rpc/call_pb";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import type { OperationTelemetry } from "@/telemetry/operations";
@@ -18,6 +19,8 @@ export type JoinedCall = {
   livekitToken: string;
   livekitUrl: string;
   mediaPolicy: MediaPolicy | undefined;
+  /** The sounds of the call's chat. */
+  soundpackId: Uuid | undefined;
 };
 
 /** Who is in which call, and what they may do there. Sound and pictures go another way. */
@@ -44,9 +47,10 @@ export class CallsZone {
   join(callId: string): Promise<JoinedCall> {
     return this.#run("join", async (options) => {
       const answer = await this.rpc.joinCall({ callId: uuidFromString(callId) }, options);
+      this.world.absorb(answer.bundle);
       this.absorbParticipant(answer.me);
-      const { livekitToken, livekitUrl, mediaPolicy } = answer;
-      return { livekitToken, livekitUrl, mediaPolicy };
+      const { livekitToken, livekitUrl, mediaPolicy, soundpackId } = answer;
+      return { livekitToken, livekitUrl, mediaPolicy, soundpackId };
     });
   }
 
@@ -67,6 +71,7 @@ export class CallsZone {
   joinAsGuest(secret: string, displayName: string): Promise<JoinCallAsGuestResponse> {
     return this.#run("joinAsGuest", async (options) => {
       const answer = await this.rpc.joinCallAsGuest({ secret, displayName }, options);
+      this.world.absorb(answer.bundle);
       this.absorbParticipant(answer.me);
       return answer;
     });

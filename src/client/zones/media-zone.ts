@@ -128,7 +128,12 @@ export class MediaZone {
   /** Null for no personal pack. */
   setMySoundpack(packId: string | null): Promise<void> {
     return this.#run("setMySoundpack", async (options) => {
-      await this.rpc.setMySoundpack({ soundpackId: uuidFromString(packId ?? NIL_UUID) }, options);
+      const soundpackId = uuidFromString(packId ?? NIL_UUID);
+      await this.rpc.setMySoundpack({ soundpackId }, options);
+      // The service answers with nothing, and what is saved next has to know whose pack it is.
+      const selfId = this.world.selfId.get();
+      const self = this.world.tables.users.get(selfId ?? "");
+      if (selfId && self) this.world.tables.users.setKey(selfId, { ...self, soundpackId });
     });
   }
 

@@ -20,6 +20,9 @@ export class SlotPlace<Props extends object> {
   }
 }
 
+/** What a slot tells whoever fills it. */
+export type SlotProps<Place> = Place extends SlotPlace<infer Props> ? Props : never;
+
 /** `<Slot of={composerSlot} target={target} />`: the props behind `of` are those of the slot. */
 export function Slot<Props extends object>({ of, ...props }: { of: SlotPlace<Props> } & Props) {
   const Filling = useValue(of.filling);

@@ -143,5 +143,6 @@ export const makeCallSession = (fields: Partial<CallSession> = {}): CallSession 
   livekitToken: "token",
   livekitUrl: "ws://media",
   mediaPolicy: null,
+  soundpackId: null,
   ...fields,
 });
