@@ -51,7 +51,11 @@ function withoutPathQueries(text: string): string {
   return kept + text.slice(keptTo);
 }
 
+/** Without any of these there is nothing to find: so it is with most texts. */
+const mayHide = /[/:=]|eyJ|bearer\s/i;
+
 export function sanitizeText(value: string): string {
+  if (!mayHide.test(value)) return value.slice(0, MAX_STRING);
   const text = value
     .replace(/Bearer\s+[\w.~+/-]+=*/gi, `Bearer ${redacted}`)
     .replace(/\beyJ[\w-]+\.[\w-]+\.[\w-]+\b/g, redacted)
@@ -105,11 +109,13 @@ class Projection {
 
   #text(value: string): string {
     let text = this.clean(value);
-    if (bytes(text) > this.left) {
+    let size = bytes(text);
+    if (size > this.left) {
       // An escaped character takes six bytes at most.
       text = `${text.slice(0, Math.max(0, Math.floor((this.left - 48) / 6)))}[truncated]`;
+      size = bytes(text);
     }
-    this.left -= bytes(text);
+    this.left -= size;
     return text;
   }
 

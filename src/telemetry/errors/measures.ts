@@ -4,11 +4,24 @@ export const nano = (milliseconds = Date.now()): string => `${milliseconds}00000
 /** Orders and ages what happens in one program. Means nothing elsewhere. */
 export const mono = (): number => performance.now();
 
+const hex = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, "0"));
+/** Asking for random bytes takes longer than all the rest of a breadcrumb: so many come at once. */
+const pool = new Uint8Array(16 * 64);
+let next = pool.length;
+
 /** A random id. `crypto.randomUUID` is missing on pages that came without encryption. */
 export function id(): string {
-  const random = crypto.getRandomValues(new Uint8Array(16));
-  random[6] = ((random[6] as number) & 15) | 64;
-  random[8] = ((random[8] as number) & 63) | 128;
-  const digits = Array.from(random, (byte) => byte.toString(16).padStart(2, "0")).join("");
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+  if (next === pool.length) {
+    crypto.getRandomValues(pool);
+    next = 0;
+  }
+  let text = "";
+  for (let index = 0; index < 16; index++) {
+    let byte = pool[next++] as number;
+    if (index === 6) byte = (byte & 15) | 64;
+    if (index === 8) byte = (byte & 63) | 128;
+    if (index === 4 || index === 6 || index === 8 || index === 10) text += "-";
+    text += hex[byte];
+  }
+  return text;
 }

@@ -3,6 +3,7 @@ import { bytes } from "@/lib/telemetry/bytes";
 import { budgetSnapshot } from "./budget-snapshot";
 import { exceptionReader } from "./exception-reader";
 import { materialize } from "./materialize";
+import { id } from "./measures";
 import type { AppDebugSnapshot } from "./records";
 
 const holes = new Array(2);
@@ -131,4 +132,11 @@ test("a snapshot loses as little as makes it fit: old history first, then large 
   const odd = budgetSnapshot(snapshot, { maxBytes: -1, maxHistoryEntries: 1.5 });
   expect(odd.diagnostics).toEqual([{ code: "snapshot_options", stage: "capture" }]);
   expect(odd.history.items).toHaveLength(40);
+});
+
+test("ids are random ones of the fourth kind", () => {
+  const ids = Array.from({ length: 200 }, id);
+  expect(new Set(ids).size).toBe(200);
+  for (const one of ids)
+    expect(one).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/);
 });
