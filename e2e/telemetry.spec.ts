@@ -1,12 +1,14 @@
 import { expect, type Page, test } from "@playwright/test";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { chatButton, findChat, openChatAs, signIn } from "./testing/app-page";
 import { meetInHikes } from "./testing/hikes";
 
 let service: TestService;
 let anna: TestUser;
+let chatId: Uuid;
 test.beforeEach(async () => {
-  ({ service, anna } = await meetInHikes({ owner: "anna" }));
+  ({ service, anna, chatId } = await meetInHikes({ owner: "anna" }));
 });
 test.afterEach(() => service.stop());
 
@@ -59,21 +61,41 @@ test("an error reaches its makers at once, after a reload, and from a tab that w
   await context.close();
 });
 
-test("what people say and who they are stays theirs", async ({ browser }) => {
-  const page = await openChatAs(browser, service, anna, "Hikes");
+test("what people say, who they are and what they open with stays theirs", async ({ browser }) => {
+  const { invite } = await service.as(anna).invite.createChatLink({ chatId });
+  const link = invite?.kind.case === "chatLink" ? invite.kind.value.secret : "";
+  const context = await browser.newContext({ locale: "en-GB" });
+  const page = await context.newPage();
+  await page.goto(`${service.url}+${link}`);
+  const wrong = "a-password-of-elsewhere";
+  await signIn(page, { ...anna, password: wrong });
+  await expect(page.getByRole("alert").first()).toBeVisible();
+  await signIn(page, anna);
+  await page.getByRole("button", { name: "Open", exact: true }).click();
+
   const words = "Meet me at the old lighthouse";
   const input = page.getByRole("textbox", { name: "Message" });
   await input.fill(words);
   await input.press("Enter");
   await expect(page.locator("[data-message-list]").getByText(words)).toBeVisible();
+  const contract = { name: "Contract with Zorin.pdf", mimeType: "application/pdf" };
+  await page
+    .locator("input[type=file]")
+    .nth(1)
+    .setInputFiles({ ...contract, buffer: Buffer.from("%PDF Zorin") });
+  await input.press("Enter");
+  await expect(page.locator("[data-message-list]").getByText(/Contract/)).toBeVisible();
   await breakPage(page, "probe");
   await expectOne("probe");
   // All else leaves every five seconds.
   await expect.poll(() => JSON.stringify(service.telemetry())).toContain("SendMessage.completed");
+
   const told = JSON.stringify(service.telemetry());
-  for (const secret of [words, "lighthouse", anna.password, anna.email, "Anna", "Hikes", "eyJ"]) {
+  const theirs = [words, "lighthouse", "Zorin", anna.password, wrong, anna.email, "Anna", "Hikes"];
+  for (const secret of [...theirs, link, "eyJ"]) {
     expect(told, `"${secret}" was told`).not.toContain(secret);
   }
+  await context.close();
 });
 
 test("who refuses is asked for nothing more from the next load on", async ({ browser }) => {
