@@ -85,6 +85,8 @@ test("a voice message and a round video reach the other and play", async ({ brow
   ];
   await button(annas, "Record a voice message").press("Enter");
   await expect(annas.getByRole("timer")).toHaveText(/0:02/);
+  await annas.keyboard.press("Escape");
+  await expect(button(annas, "Send")).toBeFocused();
   await show(annas, "Garden");
   await expect(button(annas, "Record a voice message")).toBeVisible();
   await show(annas, "Hikes");
@@ -93,6 +95,7 @@ test("a voice message and a round video reach the other and play", async ({ brow
   await expect(annas.getByText("Couldn't send the message.")).toBeVisible();
   await button(annas, "Play").click();
   await button(annas, "Send").click();
+  await expect(input(annas)).toBeFocused();
   await expect(message(boriss, "voice-")).toBeVisible();
   const voice = await newest();
   expect(voice.file).toMatchObject({ mime: "audio/webm", audio: { isVoice: true } });

@@ -69,6 +69,8 @@ export function ChatRowFrame({
         aria-labelledby={contentId}
         aria-current={isSelected || undefined}
         onClick={onOpen}
+        // Whoever writes in the open chat goes on writing.
+        onMouseDown={(event) => isSelected && event.preventDefault()}
         className={cn(
           "absolute inset-0 cursor-pointer",
           corners,

@@ -1,10 +1,11 @@
 import { SendHorizontal, Square } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
+import { clientValue } from "@/client/client-value";
 import { type UlmeraClient, ulmera } from "@/client/current-client";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { perClient } from "@/derived/per-client";
 import { useTranslate } from "@/i18n/i18n";
-import { useRow } from "@/lib/store/hooks";
+import { useRow, useValue } from "@/lib/store/hooks";
 import { TableStore } from "@/lib/store/table-store";
 import { IconButton } from "@/ui/controls/IconButton";
 import { useEscape } from "@/ui/history/escape";
@@ -27,6 +28,12 @@ function dropDraft(client: UlmeraClient, place: string): void {
   if (draft) URL.revokeObjectURL(draft.url);
 }
 
+/** What the user records with: the same in all chats. */
+const recordMode = clientValue<RecordMode>("voice");
+
+/** A key that is still held down from the button before isn't meant for this one. */
+const ignoreRepeat = (event: KeyboardEvent) => event.repeat && event.preventDefault();
+
 /** The second half of a double click on the button that sends lands on the one that records. */
 const lateClickMs = 500;
 
@@ -41,15 +48,18 @@ type Options = {
   target: () => RecordingTarget;
   /** It is on its way: the reply is answered. */
   onSent: () => void;
+  /** Nothing is recorded or waits any more: the user may write. */
+  onDone: () => void;
 };
 
 /** Voice messages and round videos of a composer, from the button to the sent message. */
-export function useRecorders({ place, caps, isWriting, hasAttachments, target, onSent }: Options) {
+export function useRecorders({ place, caps, isWriting, hasAttachments, ...options }: Options) {
+  const { target, onSent, onDone } = options;
   const client = ulmera();
   const translate = useTranslate();
   const drafts = draftsOf(client);
   const draft = useRow(drafts, place);
-  const [mode, setMode] = useState<RecordMode>("voice");
+  const mode = useValue(recordMode);
   const couldSendUntil = useRef(Number.NEGATIVE_INFINITY);
   const canSend = isWriting || hasAttachments || draft !== undefined;
   useEffect(() => {
@@ -71,7 +81,23 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
     },
   });
 
-  useEscape("edit", voice.isRecording, voice.cancel);
+  // Minutes of speech don't go with one key.
+  useEscape("edit", voice.isRecording, voice.stop);
+
+  const waiting = !isWriting && draft !== undefined;
+  const step = voice.isRecording ? "recording" : waiting ? "preview" : null;
+  const lastStep = useRef(step);
+  const stepButton = useRef<HTMLButtonElement>(null);
+  const goOn = useEffectEvent(onDone);
+  // The keyboard goes along: to the button that stops, the one that sends, and back to the text.
+  useEffect(() => {
+    const before = lastStep.current;
+    lastStep.current = step;
+    if (before === step) return;
+    if (step === null) goOn();
+    else if (step === "recording") voice.ringRef.current?.focus();
+    else if (before === "recording") stepButton.current?.focus();
+  }, [step, voice.ringRef]);
 
   const sendDraft = (waiting: VoiceDraft) => {
     drafts.delKey(place);
@@ -84,18 +110,19 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
     onSent();
   };
 
+  const endFilm = () => {
+    setFilmedFor(null);
+    // The recorder has the focus until it is gone.
+    requestAnimationFrame(onDone);
+  };
   const sendNote = (note: VideoNote) => {
     if (filmedFor) void sendVideoNote(client, note, filmedFor.target);
     if (filmedFor?.place === place) onSent();
-    setFilmedFor(null);
+    endFilm();
   };
 
   const overlay = filmedFor && (
-    <VideoNoteRecorder
-      controlRef={film}
-      onCancel={() => setFilmedFor(null)}
-      onRecorded={sendNote}
-    />
+    <VideoNoteRecorder controlRef={film} onCancel={endFilm} onRecorded={sendNote} />
   );
   const solidButton = {
     variant: "solid" as const,
@@ -115,6 +142,7 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
           ref={voice.ringRef}
           icon={<Square className="size-4 animate-pulse fill-current" />}
           onClick={voice.stop}
+          onKeyDown={ignoreRepeat}
         />
       ),
     };
@@ -134,7 +162,13 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
         />
       ),
       button: (
-        <IconButton {...solidButton} icon={<SendHorizontal />} onClick={() => sendDraft(draft)} />
+        <IconButton
+          {...solidButton}
+          ref={stepButton}
+          icon={<SendHorizontal />}
+          onClick={() => sendDraft(draft)}
+          onKeyDown={ignoreRepeat}
+        />
       ),
     };
   }
@@ -148,7 +182,7 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, target, o
       <RecordButton
         mode={mode}
         onModeChange={(newMode) => {
-          if (performance.now() - couldSendUntil.current > lateClickMs) setMode(newMode);
+          if (performance.now() - couldSendUntil.current > lateClickMs) recordMode.set(newMode);
         }}
         {...caps}
         onStart={() =>

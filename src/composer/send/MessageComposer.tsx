@@ -74,6 +74,7 @@ export function MessageComposer(props: ComposerProps) {
     place: placeOf(target),
     isWriting: !isBlank || isEditing,
     hasAttachments,
+    onDone: () => writeOn(),
   });
   const scheduling = useScheduling(caps.canSchedule && hasContent && !isEditing, schedule);
   const botKeyboard = useBotKeyboard(target);
