@@ -161,6 +161,23 @@ test("a photo that is being sent shows itself, also when its tab is gone", async
   vi.useRealTimers();
 });
 
+test("the bytes of what was sent leave the memory after a while", () => {
+  vi.useFakeTimers();
+  const localUrl = URL.createObjectURL(new Blob(["mine"]));
+  const stop = warmPendingPreviews(client);
+  const { pendingMessages } = client.stores;
+  pendingMessages.setKey("m", pendingMessage("m", [{ kind: "video", localUrl }]));
+  vi.advanceTimersByTime(600_000);
+  expect(resolveObjectURL(localUrl)).toBeDefined();
+  pendingMessages.delKey("m");
+  vi.advanceTimersByTime(60_000);
+  expect(resolveObjectURL(localUrl)).toBeDefined();
+  vi.advanceTimersByTime(60_000);
+  expect(resolveObjectURL(localUrl)).toBeUndefined();
+  stop();
+  vi.useRealTimers();
+});
+
 test("old media are dropped 5 s after the first live sync", () => {
   vi.useFakeTimers();
   const clean = vi.spyOn(blobCache, "cleanup").mockResolvedValue();

@@ -7,12 +7,47 @@ import { blobCache } from "./page-blob-cache";
 /** The picture of a message that was just sent must not blink: for so long its address stays. */
 const STEADY_MS = 60_000;
 
-/** Shows photos that the user sends from their own bytes, now and after a reload. */
+/** By then whatever showed it has another picture. */
+const FORGOTTEN_MS = 2 * STEADY_MS;
+
+/**
+ * Shows photos that the user sends from their own bytes, now and after a reload. The browser keeps the
+ * bytes of photos and videos for as long as they have an address, which ends here some time after they
+ * were sent.
+ */
 export function warmPendingPreviews({ stores }: UlmeraClient): () => void {
+  const addresses = new Map<string, readonly string[]>();
+  const follow = (randomId: string) => {
+    const message = stores.pendingMessages.get(randomId);
+    if (message) {
+      const { attachments = [] } = message;
+      addresses.set(
+        randomId,
+        attachments.flatMap(({ localUrl }) => localUrl ?? []),
+      );
+      warmPreviewsOf(message);
+    } else if (addresses.has(randomId)) {
+      setTimeout(() => forget(randomId), FORGOTTEN_MS);
+    }
+  };
+  const forget = (randomId: string) => {
+    // Another tab may have had it for a moment.
+    if (stores.pendingMessages.has(randomId)) return;
+    for (const url of addresses.get(randomId) ?? []) forgetAddress(url);
+    addresses.delete(randomId);
+  };
   return stores.pendingMessages.subscribe((messages, randomId) => {
-    const changed = randomId === undefined ? messages.values() : [messages.get(randomId)];
-    for (const message of changed) if (message) warmPreviewsOf(message);
+    const changed = randomId === undefined ? [...messages.keys(), ...addresses.keys()] : [randomId];
+    for (const id of new Set(changed)) follow(id);
   });
+}
+
+function forgetAddress(url: string): void {
+  const { localPreviews } = blobCache;
+  for (const [fileId, shown] of [...localPreviews.entries()]) {
+    if (shown === url) localPreviews.delKey(fileId);
+  }
+  URL.revokeObjectURL(url);
 }
 
 function warmPreviewsOf({ attachments = [] }: PendingMessage): void {
