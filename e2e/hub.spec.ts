@@ -220,8 +220,19 @@ test("a company finds today's meetings on its first page, beside the calendar or
   await calendar.getByRole("button", { name: "Day", exact: true }).click();
   await expect(calendar.getByRole("button", { name: /Lamp test/ })).toBeVisible();
   await expectAccessible(page);
-  await calendar.getByRole("button", { name: "New meeting" }).first().click();
-  await expect(dialog(page, "New event")).toBeVisible();
+  // What was chosen for a meeting that was given up doesn't come back with the next one.
+  const repeat = dialog(page, "New event").getByRole("combobox", { name: "One-time" });
+  for (const _ of ["given up", "the next one"]) {
+    await calendar.getByRole("button", { name: "New meeting" }).first().click();
+    await repeat.click();
+    await page.getByRole("option", { name: "Weekly" }).click();
+    await page.keyboard.press("Escape");
+    await expect(dialog(page, "New event")).toHaveCount(0);
+  }
+  for (const width of [1440, 900]) {
+    await page.setViewportSize({ width, height: 900 });
+    await expect(calendar).toHaveCount(0);
+  }
 });
 
 test("the first page leads to the chat where something is new", async ({ context }) => {

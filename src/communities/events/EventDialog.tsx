@@ -74,7 +74,10 @@ type Texts = { readonly chatId: string; readonly title: string; readonly descrip
 /** Of a new event, by the chat that it was begun in: closing the dialog by mistake loses nothing. */
 const noTexts: Texts = { chatId: "", title: "", description: "" };
 
-/** Plans an event, or changes one. What was last chosen for length and repetition stays. */
+/**
+ * Plans an event, or changes one. What was last chosen for length and repetition stays, unless each
+ * opening has a time of its own.
+ */
 export function EventDialog({ open, onOpenChange, ...form }: EventDialogProps) {
   const translate = useTranslate();
   const { editEvent, presetChatId, initialStartMs } = form;
@@ -82,6 +85,14 @@ export function EventDialog({ open, onOpenChange, ...form }: EventDialogProps) {
   const [chosenRepeat, setRepeat] = useState<RepeatChoice | null>(null);
   const durationMin = chosenMin ?? editEvent?.durationMin ?? 60;
   const repeat = chosenRepeat ?? repeatOf(editEvent);
+  const [wasOpen, setWasOpen] = useState(open);
+  if (open !== wasOpen) {
+    setWasOpen(open);
+    if (open && initialStartMs !== undefined) {
+      setDurationMin(null);
+      setRepeat(null);
+    }
+  }
   const unsaved = useRef(noTexts);
   const title = editEvent ? "ulmera.events.dialog.editTitle" : "ulmera.events.dialog.title";
   return (

@@ -49,11 +49,8 @@ const loadChatEvents: ClientWork = ({ stores: { syncPhase, listedEvents } }) => 
   };
 };
 
-/** Whoever comes back to the first page finds today. */
-const resetCalendar: ClientWork = () =>
-  isHubOpenAtom.listen(() => {
-    if (!isHubOpenAtom.get()) resetCalendarView();
-  });
+/** Whoever comes back to the first page finds today, however long they were away. */
+const resetCalendar: ClientWork = () => isHubOpenAtom.listen(() => resetCalendarView());
 
 export const brings: Brings = {
   mounts: [EventDetailsHost, PlanEventHost],

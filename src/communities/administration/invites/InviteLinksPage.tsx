@@ -21,15 +21,19 @@ const texts = "ulmera.settings.peer.invites";
 
 /** The links by which people join the chat. */
 export function InviteLinksPage({ chatId }: { chatId: string }) {
+  const canManage = useChatPermissions(chatId).can(ChatPermission.MANAGE_INVITES);
+  return canManage ? <InviteLinks chatId={chatId} /> : <MissingRight right="manageInvites" />;
+}
+
+/** What it asks goes with the right to it. */
+function InviteLinks({ chatId }: { chatId: string }) {
   const translate = useTranslate();
   const client = ulmera();
   const { chats, invites } = client.stores;
-  const canManage = useChatPermissions(chatId).can(ChatPermission.MANAGE_INVITES);
   const isInviteOnly = useRow(chats, chatId)?.joinPolicy === JoinPolicy.INVITE_ONLY;
   const links = useDerived(() => joinLinksOf(invites, chatId), [invites, chatId], isSameList);
   const [isCreating, setCreating] = useState(false);
   const [revokedId, setRevokedId] = useState<string | null>(null);
-  if (!canManage) return <MissingRight right="manageInvites" />;
 
   const revoke = async (inviteId: string) => {
     try {

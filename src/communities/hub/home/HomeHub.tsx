@@ -23,6 +23,8 @@ export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
   const [isCalendarOpen, setCalendarOpen] = useState(false);
   // Until it is measured there is neither the calendar nor its button.
   const isCollapsed = width !== undefined && width < besideRem * remPx();
+  // A wide page shows the calendar itself. A narrow one that follows begins without it.
+  if (isCalendarOpen && !isCollapsed) setCalendarOpen(false);
   const openCalendar = () => setCalendarOpen(true);
   const showToday = () => {
     setCalendarAnchor(new Date());
@@ -52,7 +54,7 @@ export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
           </motion.div>
         </div>
       )}
-      <CalendarDialog open={isCalendarOpen && isCollapsed} onOpenChange={setCalendarOpen} />
+      <CalendarDialog open={isCalendarOpen} onOpenChange={setCalendarOpen} />
     </div>
   );
 }
