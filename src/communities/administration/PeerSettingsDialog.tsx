@@ -23,6 +23,7 @@ import { ContentPolicySection } from "./policies/ContentPolicySection";
 import { PeerAccessPage } from "./policies/JoinPolicySection";
 import { RolesPage } from "./roles/RolesPage";
 import { ForumTopicsPage } from "./topics/ForumTopicsPage";
+import { useCloseWhenGone } from "./use-close-when-gone";
 
 type Props = {
   chatId: string | null;
@@ -56,6 +57,9 @@ export function PeerSettingsDialog({ chatId, open, onOpenChange }: Props) {
     setLastShown(shown);
     if (shown) setActivePage("general");
   }
+
+  // Whoever deletes the chat knows why it is gone.
+  useCloseWhenGone(activePage === "delete" ? null : shown, () => onOpenChange(false));
 
   const groups = listPages({ chat, permissions, requestCount, brought }).map(
     ({ id, label, items }) => ({

@@ -21,6 +21,7 @@ import { addChatSettingsPage } from "@/shell/chat-settings-pages";
 import { changeNavigation, startOfNavigation } from "@/shell/navigation/navigation-state";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
+import { SyncPhase } from "@/wire/phases";
 import { followCommunities } from "./follow-communities";
 import { PeerGeneralPage } from "./general/PeerGeneralPage";
 import { daysLeft, linkLimits } from "./invites/link-limits";
@@ -206,6 +207,29 @@ test("pages that others bring stand before the events, in their order, where the
   rerender(show(client.addChat({ kind: GROUP })));
   expect(names().join()).toContain("Content,Events");
   for (const stop of stops) stop();
+});
+
+test("the settings of a chat close for whoever is removed from it, and only then", async () => {
+  const chatId = client.addChat({ kind: ChatKind.GROUP, title: "Hikes" });
+  const close = vi.fn();
+  render(<PeerSettingsDialog chatId={chatId} open onOpenChange={close} />, {
+    wrapper: TooltipProvider,
+  });
+  const { chats, syncPhase } = client.stores;
+  const chat = chats.get(chatId);
+  if (!chat) throw new Error("there is no chat");
+  // A new beginning empties the world for a moment.
+  await act(async () => {
+    syncPhase.set(SyncPhase.Bootstrapping);
+    chats.delKey(chatId);
+  });
+  await act(async () => {
+    chats.setKey(chatId, chat);
+    syncPhase.set(SyncPhase.Live);
+  });
+  expect(close).not.toHaveBeenCalled();
+  await act(async () => chats.delKey(chatId));
+  expect(close.mock.calls).toEqual([[false]]);
 });
 
 test.each([

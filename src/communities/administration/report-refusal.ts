@@ -9,6 +9,6 @@ const texts = {
 
 /** Says that an action of the user, or a change of settings, was refused, and why. */
 export function reportRefusal(what: string, error: unknown, kind: keyof typeof texts = "action") {
-  pageLog("web", "error", `${what} failed`, { error: String(error) });
+  pageLog("web", "error", `${what} failed`, { err: String(error) });
   toastError(texts[kind], error);
 }

@@ -73,7 +73,7 @@ export function AddMembersDialog({
       setChosen([]);
       onOpenChange(false);
     } catch (error) {
-      pageLog("web", "error", "[AddMembers] inviteUser failed", { error: String(error) });
+      pageLog("web", "error", "[AddMembers] inviteUser failed", { err: String(error) });
       toastError(`${texts}.failed`, error);
     }
     setBusy(false);

@@ -8,7 +8,7 @@ import { pageLog } from "@/telemetry/page-log";
 const nobody: readonly ChatParticipant[] = [];
 
 export const reportMembers = (action: string) => (error: unknown) =>
-  pageLog("web", "error", `[PeerMembers] ${action} failed`, { error: String(error) });
+  pageLog("web", "error", `[PeerMembers] ${action} failed`, { err: String(error) });
 
 /**
  * The members of a chat, as far as they are loaded. Whoever looks for somebody, or must know of all,
