@@ -82,7 +82,8 @@ test("today ends with the day, and a meeting with its end", () => {
 });
 
 test("rows are pointed out that came or changed since the panel was drawn", () => {
-  const seen = new SeenRows(1);
+  // The device's clock is far ahead.
+  const seen = new SeenRows(1000);
   const row = (id: string, updatedAtMs: bigint) => ({ id, updatedAtMs });
   expect(seen.freshAmong([row("a", 1n)])).toEqual([]);
   expect(seen.freshAmong([row("b", 1n), row("a", 1n), row("loaded late", 0n)])).toEqual(["b"]);

@@ -24,7 +24,10 @@ export class SeenRows {
   #seen: Map<string, bigint> | null = null;
   readonly #sinceMs: number;
 
-  /** What is older than this was there before, however late it is loaded. */
+  /**
+   * What is older than this was there before, however late it is loaded. It only counts until there is
+   * something to compare with: the device's clock may be ahead of the service's.
+   */
   constructor(sinceMs: number) {
     this.#sinceMs = sinceMs;
   }
@@ -37,8 +40,11 @@ export class SeenRows {
       ...rows.map(({ id, updatedAtMs }) => [id, updatedAtMs] as const),
     ]);
     if (!before) return [];
+    const times = [...before.values()];
+    const isLater = (time: bigint) =>
+      times.length === 0 ? time >= this.#sinceMs : times.every((known) => known <= time);
     return rows
-      .filter(({ updatedAtMs }) => updatedAtMs >= this.#sinceMs)
+      .filter(({ updatedAtMs }) => isLater(updatedAtMs))
       .filter(({ id, updatedAtMs }) => id !== "" && (before.get(id) ?? -1n) < updatedAtMs)
       .map(({ id }) => id);
   }
