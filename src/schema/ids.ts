@@ -49,6 +49,10 @@ export function isUuid(uuid: Uuid | undefined | null, text: string | null): bool
   return true;
 }
 
+/** Whether a text is an id: links may hold anything. */
+export const isUuidText = (text: string): boolean =>
+  /^[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}$/.test(text);
+
 export function uuidFromString(text: string): Uuid {
   const digits = text.replaceAll("-", "");
   if (digits.length !== 32) throw new Error(`bad uuid: ${text}`);

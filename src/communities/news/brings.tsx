@@ -1,6 +1,7 @@
 import { Suspense } from "react";
 import { clientAtom, emptyTableAtom } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
+import { isUuidText } from "@/schema/ids";
 import type { Brings } from "@/shell/brings";
 import { lazyDialog, lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
@@ -51,7 +52,7 @@ export const brings: Brings = {
       key: "news",
       state: openNewsPostId,
       read: () => openNewsPostId.get(),
-      apply: (postId) => (postId ? openNewsPost(postId) : closeNewsPost()),
+      apply: (postId) => (isUuidText(postId) ? openNewsPost(postId) : closeNewsPost()),
       close: closeNewsPost,
     },
     {

@@ -38,7 +38,7 @@ test("every address shows what it says, and is what the screen then says of itse
     "/@hikes",
     `/chat/${chatId}?panel=call&edit=${chatId}&new=forum`,
     `/chat/${chatId}?panel=pinned`,
-    `/chat/${chatId}?panel=scheduled&profile=p&join=Ab_9`,
+    `/chat/${chatId}?panel=scheduled&profile=${uuidToString(person.id)}&join=Ab_9`,
     "/@boris_k",
     `/chat/${chatId}`,
     "/app?settings",
@@ -50,7 +50,7 @@ test("every address shows what it says, and is what the screen then says of itse
 });
 
 test("what nobody can open is left out", async () => {
-  await applyAppLocation("/app?new=castle&join=a.b&profile=");
+  await applyAppLocation("/app?new=castle&join=a.b&profile=nobody");
   expect(shown()).toBe("/app");
   await applyAppLocation("/somewhere/else?settings");
   expect(shown()).toBe("/app");

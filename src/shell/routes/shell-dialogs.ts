@@ -4,6 +4,7 @@ import {
   profilePeekUserId,
 } from "@/derived/people/profile-peek";
 import type { ValueStore } from "@/lib/store/value-store";
+import { isUuidText } from "@/schema/ids";
 import {
   clearJoinSecret,
   isInviteSecret,
@@ -27,7 +28,7 @@ const dialogAbout = (
   shownId: Omit<ValueStore<string | null>, "set">,
   open: (id: string) => void,
   close: () => void,
-  isId = (text: string) => text !== "",
+  isId = isUuidText,
 ): AddressDialog => ({
   key,
   state: shownId,
