@@ -7,6 +7,7 @@ import { defineConfig } from "vitest/config";
 import manifest from "./package.json" with { type: "json" };
 import { analytics } from "./scripts/analytics.ts";
 import { firstPaint } from "./scripts/first-paint.ts";
+import { fontPreload } from "./scripts/font-preload.ts";
 import { pagePolicy } from "./scripts/page-policy.ts";
 import { serviceWorker } from "./scripts/service-worker.ts";
 import { startImages } from "./scripts/start-images.ts";
@@ -59,6 +60,7 @@ export default defineConfig({
     layerOrder,
     firstPaint(),
     startImages(),
+    fontPreload(),
     analytics(),
     // Last: they look at the finished page.
     pagePolicy(),

@@ -1,5 +1,5 @@
 // Makes the pictures by which systems know the installed app: node scripts/make-icons.mjs
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
 import { root } from "./setup.mjs";
@@ -24,6 +24,11 @@ const clear = "#00000000";
 await draw("pwa-64x64.png", 64, 64, 1, clear);
 await draw("pwa-192x192.png", 192, 192, 1, clear);
 await draw("pwa-512x512.png", 512, 512, 1, clear);
+// For whoever asks for it without having read the page: a picture of the new kind in an old frame.
+const small = readFileSync(join(root, "public/pwa-64x64.png"));
+const frame = Buffer.from([0, 0, 1, 0, 1, 0, 64, 64, 0, 0, 1, 0, 32, 0, 0, 0, 0, 0, 22, 0, 0, 0]);
+frame.writeUInt32LE(small.length, 14);
+writeFileSync(join(root, "public/favicon.ico"), Buffer.concat([frame, small]));
 // Systems cut these into shapes of their own.
 await draw("maskable-icon-512x512.png", 512, 512, 0.72);
 await draw("apple-touch-icon-180x180.png", 180, 180, 0.82);

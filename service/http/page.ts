@@ -11,6 +11,7 @@ const types: Record<string, string> = {
   ".webmanifest": "application/manifest+json",
   ".svg": "image/svg+xml",
   ".png": "image/png",
+  ".ico": "image/x-icon",
   ".woff2": "font/woff2",
   ".mp3": "audio/mpeg",
   ".wasm": "application/wasm",
