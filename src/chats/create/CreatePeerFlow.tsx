@@ -5,7 +5,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { type CreateKind, navigationState } from "@/shell/navigation/navigation-state";
-import { isCoarsePointer } from "@/ui/pointer";
+import { focusFirstField } from "@/ui/focus-first-field";
 import { CreatePeerDetailsForm } from "./CreatePeerDetailsForm";
 import { CreatePeerPeopleStep } from "./CreatePeerPeopleStep";
 import { CreatePeerStep } from "./CreatePeerStep";
@@ -65,15 +65,6 @@ const toggled = (people: readonly User[], user: User): readonly User[] =>
   people.some((other) => isSamePerson(other, user))
     ? people.filter((other) => !isSamePerson(other, user))
     : [...people, user];
-
-/** Phones would bring up their keyboard. */
-function focusFirstField(screen: HTMLElement | null): void {
-  if (isCoarsePointer()) return;
-  const field = screen?.querySelector<HTMLElement>(
-    "input:not([type=file], [type=hidden]), textarea",
-  );
-  field?.focus({ preventScroll: true });
-}
 
 /** Screens that lead to a new chat, one over the other and all over the left column. */
 export function CreatePeerFlow({ kind }: { kind: CreateKind }) {

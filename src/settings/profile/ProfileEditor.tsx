@@ -1,6 +1,6 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { motion } from "motion/react";
-import type { FormEventHandler } from "react";
+import { type FormEventHandler, useEffect, useRef } from "react";
 import type { UseFormReturn } from "react-hook-form";
 import type { HandleCheck } from "@/derived/handles/handle-verdicts";
 import { useTranslate } from "@/i18n/i18n";
@@ -8,9 +8,9 @@ import { useValue } from "@/lib/store/hooks";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
 import { Textarea } from "@/ui/controls/Textarea";
+import { focusFirstField } from "@/ui/focus-first-field";
 import { DialogForm } from "@/ui/overlays/DialogParts";
 import { useDialogState } from "@/ui/overlays/dialog-context";
-import { isCoarsePointer } from "@/ui/pointer";
 import { CustomStatusLine } from "@/widgets/custom-status/CustomStatusLine";
 import type { StatusDraft } from "@/widgets/custom-status/status-draft";
 import { HandleField } from "@/widgets/name-and-handle/HandleField";
@@ -34,8 +34,11 @@ export function ProfileEditor({ id, user, form, onSubmit, check, status }: Props
   const { emoji, text } = useValue(status.draft);
   const { errors } = form.formState;
   const size = useDialogState().isSheet ? "lg" : "default";
+  const fields = useRef<HTMLDivElement>(null);
+  useEffect(() => focusFirstField(fields.current), []);
   return (
     <motion.div
+      ref={fields}
       initial={{ height: 0, opacity: 0 }}
       animate={{ height: "auto", opacity: 1 }}
       transition={PROFILE_SECTION_TRANSITION}
@@ -46,7 +49,6 @@ export function ProfileEditor({ id, user, form, onSubmit, check, status }: Props
         <Field invalid={errors.displayName !== undefined}>
           <FieldLabel>{translate("ulmera.settings.profile.displayName")}</FieldLabel>
           <Input
-            autoFocus={!isCoarsePointer()}
             autoComplete="name"
             maxLength={NAME_LENGTH}
             size={size}
