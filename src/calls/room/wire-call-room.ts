@@ -38,6 +38,16 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
     mirrorLocalMediaState(local);
     setMicMuted(!isSending(local, "microphone"));
   };
+  /** A room that ends or begins anew first takes all tracks back: nobody has switched anything off. */
+  const mirrorLater = () =>
+    queueMicrotask(() => {
+      const state = room.state.get();
+      if (state === "connected" || state === "signalReconnecting") mirror();
+    });
+  const offerMicToggle = () =>
+    registerMicToggle(() => {
+      local.setMicrophoneEnabled(!isSending(local, "microphone")).catch(ignore);
+    });
   const isHandUp = () => local.attributes.get()[HAND_ATTRIBUTE] === "1";
   const countHands = () => {
     const raised = room.participants
@@ -55,6 +65,11 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
       case "connected":
         uiSounds.join.play(doorVolume);
         countHands();
+        // The microphone comes on now, without a sound.
+        offerMicToggle();
+        break;
+      case "reconnected":
+        mirror();
         break;
       case "participantJoined":
         uiSounds.join.play(doorVolume);
@@ -69,7 +84,7 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
         countHands();
         break;
       case "tracksChanged":
-        if (event.participant === local) mirror();
+        if (event.participant === local) mirrorLater();
         break;
       case "speakersChanged":
         if (callId)
@@ -87,9 +102,7 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
   };
 
   mirror();
-  registerMicToggle(() => {
-    local.setMicrophoneEnabled(!isSending(local, "microphone")).catch(ignore);
-  });
+  offerMicToggle();
   registerReactionSender((emoji) => {
     local.publishData(reactionMessage(emoji), { isReliable: false }).catch(ignore);
     showReaction(local.identity, emoji);
