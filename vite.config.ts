@@ -6,6 +6,7 @@ import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import manifest from "./package.json" with { type: "json" };
 import { analytics } from "./scripts/analytics.ts";
+import { desktopPage } from "./scripts/desktop-page.ts";
 import { firstPaint } from "./scripts/first-paint.ts";
 import { fontPreload } from "./scripts/font-preload.ts";
 import { pagePolicy } from "./scripts/page-policy.ts";
@@ -62,6 +63,7 @@ export default defineConfig({
     startImages(),
     fontPreload(),
     analytics(),
+    desktopPage(),
     // Last: they look at the finished page.
     pagePolicy(),
     serviceWorker(),

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build, type Plugin } from "vite";
 import type { KeptFile } from "../src/sw/plan.ts";
+import { DESKTOP_MODE } from "./desktop-page.ts";
 
 const worker = fileURLToPath(new URL("../src/sw/worker.ts", import.meta.url));
 
@@ -39,7 +40,8 @@ function startingCode(bundle: Readonly<Record<string, Chunk>>): Set<string> {
 export function serviceWorker(): Plugin {
   return {
     name: "service-worker",
-    apply: "build",
+    // Files have none.
+    apply: (_, { command, mode }) => command === "build" && mode !== DESKTOP_MODE,
     async writeBundle({ dir = "" }, bundle) {
       // The development pages have none.
       if (!("index.html" in bundle)) return;

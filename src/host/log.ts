@@ -32,6 +32,14 @@ export class LogFile {
     this.#writer[level](line, data);
   }
 
+  /** What the page prints. A terminal would hold little else. */
+  writeFromPage(level: HostLogLevel, line: string): void {
+    this.#writer.processMessage(
+      { date: new Date(), data: [`[page] ${line}`], level },
+      { transports: ["file"] },
+    );
+  }
+
   /** Only people who try early versions get the long story; developers always do. */
   setVerbose(isVerbose: boolean): boolean {
     if (this.#isDev) return false;

@@ -48,7 +48,7 @@ function FullLayer({ children }: { children: ReactNode }) {
       initial={{ opacity: 0 }}
       animate={{ opacity: 1 }}
       transition={{ duration: 0.3 }}
-      className="pointer-events-auto absolute inset-0 overflow-hidden bg-[radial-gradient(80%_60%_at_50%_0%,hsl(var(--noise-a)/0.16),transparent)] bg-background outline-hidden"
+      className="pointer-events-auto absolute inset-0 top-(--titlebar-h) overflow-hidden bg-[radial-gradient(80%_60%_at_50%_0%,hsl(var(--noise-a)/0.16),transparent)] bg-background outline-hidden"
     >
       <IsInCallContext value={true}>{children}</IsInCallContext>
     </motion.div>

@@ -150,7 +150,7 @@ function tellOfWindow({ telemetry, logFile }: Host, window: ToolkitWindow): void
   const { webContents } = window;
   // The page has a telemetry of its own.
   webContents.on("console-message", ({ level, message }) =>
-    logFile.write(levels[level] ?? "info", `[page] ${message}`),
+    logFile.writeFromPage(levels[level] ?? "info", message),
   );
   window.on("focus", () => {
     telemetry.event("desktop.window.focus");

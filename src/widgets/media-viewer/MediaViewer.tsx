@@ -6,6 +6,7 @@ import { useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { keepOpenForAbove } from "@/ui/overlays/above-dialogs";
 import { returnFocus } from "@/ui/overlays/focus-trail";
 import { OverlayBackdrop, OverlayRoot } from "@/ui/overlays/OverlayPanel";
 import { OverlayLayer, useOverlayLevel } from "@/ui/overlays/overlay-level";
@@ -54,6 +55,7 @@ export function MediaViewer({ open, onOpenChange }: Props) {
           aria-describedby={undefined}
           style={{ zIndex: level }}
           onClick={close}
+          onInteractOutside={keepOpenForAbove}
           onOpenAutoFocus={(event) => {
             event.preventDefault();
             (event.currentTarget as HTMLElement).focus();

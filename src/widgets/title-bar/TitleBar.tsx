@@ -40,19 +40,16 @@ export function TitleBar() {
   if (!isFramelessWindow) return null;
   return (
     <>
-      <div
-        className={cn("fixed inset-x-0 top-0 z-(--level-titlebar) flex justify-end", dragged)}
-        style={{ height: "var(--titlebar-h)" }}
-      >
-        {isLinuxDesktop && <WindowControls />}
-      </div>
+      <div className={cn("fixed inset-x-0 top-0 z-(--level-titlebar) h-(--titlebar-h)", dragged)} />
       <NewsTitleButton />
       <FeedbackTitleButton />
       <DownloadsTitleButton />
+      {isLinuxDesktop && <WindowControls />}
     </>
   );
 }
 
+/** They are the window's, not the page's: they work whatever lies over it, and close nothing there. */
 function WindowControls() {
   const control = (channel: DesktopChannel, label: string, icon: ReactNode) => (
     <button
@@ -69,11 +66,14 @@ function WindowControls() {
     </button>
   );
   return (
-    <>
+    <div
+      data-above-dialogs=""
+      className="pointer-events-auto fixed top-0 right-0 z-(--level-window) flex bg-background"
+    >
       {control("window_minimize", "Minimize", <Minus />)}
       {control("window_maximize_toggle", "Maximize", <Square className="size-3.5!" />)}
       {control("window_close", "Close", <X />)}
-    </>
+    </div>
   );
 }
 
