@@ -12,6 +12,7 @@ import { fontPreload } from "./scripts/font-preload.ts";
 import { pagePolicy } from "./scripts/page-policy.ts";
 import { serviceWorker } from "./scripts/service-worker.ts";
 import { startImages } from "./scripts/start-images.ts";
+import { startTexts } from "./scripts/start-texts.ts";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -62,6 +63,7 @@ export default defineConfig({
     firstPaint(),
     startImages(),
     fontPreload(),
+    startTexts(),
     analytics(),
     desktopPage(),
     // Last: they look at the finished page.

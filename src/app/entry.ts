@@ -6,6 +6,6 @@ const createTelemetry: PageTelemetryFactory = async (options) =>
   (await import("@/telemetry/page/client")).createAppTelemetry(options);
 
 void startPage(async () => {
-  const [{ startApp }, texts] = await Promise.all([import("./main"), loadTexts()]);
+  const [{ startApp }, texts] = await Promise.all([import("./main"), loadTexts("start")]);
   return () => startApp(texts);
 }, createTelemetry);

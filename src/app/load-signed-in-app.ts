@@ -2,7 +2,7 @@ import { currentSession } from "@/identity/identity";
 import { useValue } from "@/lib/store/hooks";
 import { ValueStore } from "@/lib/store/value-store";
 import { isAppReady } from "@/shell/app-ready";
-import { loadPart } from "@/shell/stale-code";
+import { loadStartPart } from "@/shell/stale-code";
 
 type SignedInApp = typeof import("./signed-in-app");
 
@@ -13,7 +13,7 @@ let isAskedFor = false;
 async function load(): Promise<void> {
   isAskedFor = true;
   try {
-    const app = await loadPart(() => import("./signed-in-app"));
+    const app = await loadStartPart(() => import("./signed-in-app"));
     app.startClient();
     loaded.set({ app });
   } catch (error) {

@@ -2,7 +2,7 @@ import { createHashRouter, Outlet } from "react-router";
 import { useDeepLinks } from "@/shell/links/use-deep-links";
 import { APP_ROUTE_ID, type AppRouter } from "@/shell/routes/app-route";
 import type { PageRoute } from "@/shell/routes/page-route";
-import { loadPart } from "@/shell/stale-code";
+import { loadPart, loadStartPart } from "@/shell/stale-code";
 import { AuthLoadingPage } from "@/sign-in/entry";
 import { useSignedInApp } from "./load-signed-in-app";
 import { AuthGuard } from "./routes/AuthGuard";
@@ -49,11 +49,11 @@ export const appRouter: AppRouter = createHashRouter([
     HydrateFallback: AuthLoadingPage,
     children: [
       { path: "/", Component: StartGate },
-      ...broughtRoutes.map(({ path, load, hasSlots }) => ({
+      ...broughtRoutes.map(({ path, load, hasSlots, isOfStart }) => ({
         path,
         lazy: async () => {
           if (hasSlots) fillSlots();
-          return { Component: await loadPart(load) };
+          return { Component: await (isOfStart ? loadStartPart : loadPart)(load) };
         },
       })),
       { id: APP_ROUTE_ID, path: "*", Component: GuardedApp },

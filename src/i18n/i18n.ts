@@ -30,9 +30,18 @@ void i18next.use(initReactI18next).init({
   initAsync: false,
 });
 
-/** To be called with the texts of the language in use before anything is drawn. */
+/** To be called with the first texts of the language in use before anything is drawn. */
 export function addTexts({ language, texts }: Dictionary): void {
-  i18next.addResourceBundle(language, "translation", texts);
+  i18next.addResourceBundle(language, "translation", texts, true);
+}
+
+const complete = new Set<string>(Object.keys(startTexts));
+
+/** Brings the texts that the first screens don't show; whatever else is drawn waits for them. */
+export async function completeTexts(language = dictionaryOf(i18next.language)): Promise<void> {
+  if (complete.has(language)) return;
+  addTexts(await loadTexts("later", language));
+  complete.add(language);
 }
 
 /** What derived values that hold texts have read, and are worked out again for. */
@@ -64,7 +73,10 @@ export function resolvedLanguage(): Language {
 
 async function changeTo(language: string): Promise<void> {
   const wanted = dictionaryOf(language);
-  if (!i18next.hasResourceBundle(wanted, "translation")) addTexts(await loadTexts(wanted));
+  const loadStart = async () => {
+    if (!complete.has(wanted)) addTexts(await loadTexts("start", wanted));
+  };
+  await Promise.all([loadStart(), completeTexts(wanted)]);
   await i18next.changeLanguage(withOwnRegion(language));
 }
 

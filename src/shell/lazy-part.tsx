@@ -6,12 +6,18 @@ import { useValue } from "@/lib/store/hooks";
 import { ValueStore } from "@/lib/store/value-store";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
-import { loadPart, MissingPart } from "./stale-code";
+import { loadPart, loadStartPart, MissingPart } from "./stale-code";
 
 type Load<Props> = () => Promise<ComponentType<Props>>;
 
 /** What stands in for a part that can't be had; `tryAgain` makes the next drawing load it anew. */
 type StandIn<Props> = ComponentType<{ part: MissingPart; tryAgain: () => void; props: Props }>;
+
+/** A component of its own file. */
+export type LazyPart<Props> = ComponentType<Props> & {
+  /** Brings the code before somebody comes to the part: it is then drawn at once. */
+  load(): Promise<unknown>;
+};
 
 class PartLoader<Props extends object> {
   readonly #load: Load<Props>;
@@ -19,19 +25,25 @@ class PartLoader<Props extends object> {
   readonly part: ValueStore<ComponentType<Props>>;
   hasBegun = false;
 
+  /** `load` goes through `loadPart`. */
   constructor(load: Load<Props>, StandIn: StandIn<Props>) {
     this.#load = load;
     this.#StandIn = StandIn;
     this.part = new ValueStore(this.#lazyPart());
   }
 
+  /** What has waited in a `Suspense` React shows 300 ms late, so the part itself takes its place. */
+  readonly load = async (): Promise<ComponentType<Props>> => {
+    const part = await this.#load();
+    this.part.set(part);
+    return part;
+  };
+
   #lazyPart(): ComponentType<Props> {
     return lazy(async () => {
       this.hasBegun = true;
       try {
-        const part = await loadPart(this.#load);
-        this.part.set(part);
-        return { default: part };
+        return { default: await this.load() };
       } catch (error) {
         if (error instanceof MissingPart) return { default: this.#standInFor(error) };
         throw error;
@@ -52,17 +64,33 @@ class PartLoader<Props extends object> {
 }
 
 /** A component whose code loads when it is first drawn. Where it can't be had, it says why. */
-export function lazyPart<Props extends object>(load: Load<Props>): ComponentType<Props> {
+export function lazyPart<Props extends object>(load: Load<Props>): LazyPart<Props> {
+  return partWith(() => loadPart(load));
+}
+
+/**
+ * The same for a part of the first screens. What a file with a `startPart` loads has its texts at the
+ * start, so keep other parts out of it.
+ */
+export function startPart<Props extends object>(load: Load<Props>): LazyPart<Props> {
+  return partWith(() => loadStartPart(load));
+}
+
+function partWith<Props extends object>(load: Load<Props>): LazyPart<Props> {
   const loader = new PartLoader(load, MissingHere);
-  return (props) => <LoadedPart loader={loader} props={props} />;
+  return Object.assign((props: Props) => <LoadedPart loader={loader} props={props} />, {
+    load: loader.load,
+  });
 }
 
 type DialogProps = { open: boolean; onOpenChange?: (open: boolean) => void };
 
 /** A dialog whose code loads when it first opens. Where it can't be had, it says why and closes. */
-export function lazyDialog<Props extends DialogProps>(load: Load<Props>): ComponentType<Props> {
-  const loader = new PartLoader(load, MissingDialog);
-  return (props) => <LoadedDialog loader={loader} props={props} />;
+export function lazyDialog<Props extends DialogProps>(load: Load<Props>): LazyPart<Props> {
+  const loader = new PartLoader(() => loadPart(load), MissingDialog);
+  return Object.assign((props: Props) => <LoadedDialog loader={loader} props={props} />, {
+    load: loader.load,
+  });
 }
 
 type LoadedPartProps<Props extends object> = { loader: PartLoader<Props>; props: Props };

@@ -5,16 +5,19 @@ import { isAppReady } from "./app-ready";
 const afterStartMs = 1000;
 
 /**
- * Loads a part of the code while the user looks at the list of chats, so that they needn't wait when
- * they come to it. Who then does hears of a failure.
+ * Loads parts of the code while the user looks at the list of chats, so that they needn't wait when
+ * they come to them. Who then does hears of a failure.
  */
 export const loadAhead =
-  (load: () => Promise<unknown>): ClientWork =>
+  (...parts: readonly { load(): Promise<unknown> }[]): ClientWork =>
   () => {
+    const load = () => {
+      for (const part of parts) part.load().catch(() => {});
+    };
     let stopWaiting = () => {};
     const stopListening = isAppReady.subscribe((isReady) => {
       stopWaiting();
-      if (isReady) stopWaiting = loadWhenIdle(() => void load().catch(() => {}), afterStartMs);
+      if (isReady) stopWaiting = loadWhenIdle(load, afterStartMs);
     });
     return () => {
       stopListening();

@@ -1,6 +1,6 @@
 import { toast } from "sonner";
 import { isInCallStore } from "@/derived/calls/is-in-call";
-import { translate } from "@/i18n/i18n";
+import { completeTexts, translate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
 import { pageLog } from "@/telemetry/page-log";
 import { reloadNewest } from "./web-app/updates";
@@ -117,10 +117,10 @@ export class MissingPart extends Error {
 }
 
 /**
- * Loads a part of the code that isn't there from the start; all of them go through here. When the
- * page reloads for it the part stays on its way.
+ * Loads a part of the code that the first screens show; its texts are there. When the page reloads for
+ * it the part stays on its way.
  */
-export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
+export async function loadStartPart<Part>(load: () => Promise<Part>): Promise<Part> {
   try {
     return await load();
   } catch (error) {
@@ -131,3 +131,7 @@ export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
     throw new MissingPart(action === "notify" ? afterCall : "ulmera.errors.network", error);
   }
 }
+
+/** Loads any other part of the code, and what it says. */
+export const loadPart = <Part>(load: () => Promise<Part>): Promise<Part> =>
+  loadStartPart(async () => (await Promise.all([load(), completeTexts()]))[0]);

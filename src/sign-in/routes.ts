@@ -9,6 +9,7 @@ const signInPaths = ["/auth", "/register", "/forgot-password", "/flow"] as const
 export const routes: readonly PageRoute[] = [
   ...signInPaths.map((path) => ({
     path,
+    isOfStart: true,
     load: async () => (await import("./screens")).screens[path],
   })),
   { path: "/security", load: async () => (await import("./security/entry")).SecurityFlowPage },

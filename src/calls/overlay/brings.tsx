@@ -6,9 +6,7 @@ import { lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
 
-const load = () => import("./CallOverlay");
-
-const CallOverlay = lazyPart(async () => (await load()).CallOverlay);
+const CallOverlay = lazyPart(async () => (await import("./CallOverlay")).CallOverlay);
 
 function CallMount() {
   const { activeSession, isConnecting } = useValue(callStateStore);
@@ -16,4 +14,4 @@ function CallMount() {
   return <Suspense>{wasCalled && <CallOverlay />}</Suspense>;
 }
 
-export const brings: Brings = { mounts: [CallMount], work: [loadAhead(load)] };
+export const brings: Brings = { mounts: [CallMount], work: [loadAhead(CallOverlay)] };

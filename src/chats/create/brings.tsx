@@ -7,8 +7,7 @@ import { isCreatePeerOpenAtom } from "@/shell/navigation/navigation-state";
 import { createPeerSlot } from "@/shell/slots/chat-list";
 import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
 
-const load = () => import("./CreatePeerFlow");
-const CreatePeerLayer = lazyPart(async () => (await load()).CreatePeerLayer);
+const CreatePeerLayer = lazyPart(async () => (await import("./CreatePeerFlow")).CreatePeerLayer);
 
 function CreatePeerMount() {
   const isOpen = useValue(isCreatePeerOpenAtom);
@@ -23,6 +22,6 @@ function CreatePeerMount() {
 
 export const brings: Brings = {
   // The first screen must not slide in late.
-  work: [loadAhead(load)],
+  work: [loadAhead(CreatePeerLayer)],
   offers: [() => createPeerSlot.fill(CreatePeerMount)],
 };

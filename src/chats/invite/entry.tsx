@@ -1,7 +1,7 @@
 import { Suspense } from "react";
-import { lazyPart } from "@/shell/lazy-part";
+import { startPart } from "@/shell/lazy-part";
 
-const Card = lazyPart(async () => (await import("./InviteFriendCard")).InviteFriendCard);
+const Card = startPart(async () => (await import("./InviteFriendCard")).InviteFriendCard);
 
 export const InviteFriendCard = () => (
   <Suspense>

@@ -7,11 +7,10 @@ import { searchPanelSlot } from "@/shell/slots/chat-list";
 import { openSearch } from "../column/entry";
 import { startSearchEngine, watchFoundPeople } from "./search-engine";
 
-const load = async () => (await import("./SearchPanel")).SearchPanel;
-const SearchPanel = lazyPart(load);
+const SearchPanel = lazyPart(async () => (await import("./SearchPanel")).SearchPanel);
 
 export const brings: Brings = {
-  work: [startSearchEngine, watchFoundPeople, loadAhead(load)],
+  work: [startSearchEngine, watchFoundPeople, loadAhead(SearchPanel)],
   offers: [
     () => searchPanelSlot.fill(SearchPanel),
     () =>

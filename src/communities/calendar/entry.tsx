@@ -1,5 +1,4 @@
-import { lazyPart } from "@/shell/lazy-part";
+import { startPart } from "@/shell/lazy-part";
 
-export const loadCalendar = () => import("./HubCalendar");
 /** Stands in a `Suspense`. */
-export const HubCalendar = lazyPart(async () => (await loadCalendar()).HubCalendar);
+export const HubCalendar = startPart(async () => (await import("./HubCalendar")).HubCalendar);

@@ -20,13 +20,13 @@ import { EventDetailsHost } from "./EventDetailsHost";
 import { closeEventDetails, eventDetailsTarget, openEventOrEventsTab } from "./event-details";
 import { PlanEventHost, takePlans } from "./PlanEventHost";
 
-const loadCard = () => import("./EventCreatedCard");
-const loadBanner = () => import("./ChatEventBanner");
-const ChatEventBanner = lazyPart(async () => (await loadBanner()).ChatEventBanner);
+const ChatEventBanner = lazyPart(async () => (await import("./ChatEventBanner")).ChatEventBanner);
 const InfoEventsSection = lazyPart(
   async () => (await import("./InfoEventsSection")).InfoEventsSection,
 );
-const EventCreatedCard = lazyPart(async () => (await loadCard()).EventCreatedCard);
+const EventCreatedCard = lazyPart(
+  async () => (await import("./EventCreatedCard")).EventCreatedCard,
+);
 
 /**
  * The events of the chats that are open, or being administered; again when the line is back, or when
@@ -58,8 +58,7 @@ export const brings: Brings = {
     startAgendaSync,
     loadChatEvents,
     resetCalendar,
-    loadAhead(loadCard),
-    loadAhead(loadBanner),
+    loadAhead(EventCreatedCard, ChatEventBanner),
   ],
   offers: [
     takePlans,

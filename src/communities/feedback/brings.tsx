@@ -9,8 +9,7 @@ import { openFeedback } from "@/shell/requests/feedback";
 import { feedbackCategoryOf } from "@/text/path-links";
 import { closeFeedbackDialog, feedbackDialogStore, openFeedbackDialog } from "./feedback-dialog";
 
-const load = () => import("./FeedbackDialog");
-const Dialog = lazyDialog(async () => (await load()).FeedbackDialog);
+const Dialog = lazyDialog(async () => (await import("./FeedbackDialog")).FeedbackDialog);
 
 const FeedbackMount = () => (
   <Suspense>
@@ -43,6 +42,6 @@ addPathLinkAction("feedback.category", ({ category = "" }) =>
 
 export const brings: Brings = {
   aboveRoutes: [FeedbackMount],
-  work: [loadAhead(load)],
+  work: [loadAhead(Dialog)],
   offers: [takeWhileSignedIn],
 };

@@ -1,22 +1,23 @@
 import { Suspense } from "react";
 import { appModeFeatures } from "@/shell/app-mode";
 import type { Brings } from "@/shell/brings";
-import { lazyPart } from "@/shell/lazy-part";
+import { startPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import { hubSlot } from "@/shell/slots/hub";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
-import { loadCalendar } from "../calendar/entry";
-import { loadNewsList } from "../news/entry";
+import { HubCalendar } from "../calendar/entry";
+import { NewsList } from "../news/entry";
 import { HubFrame } from "./HubFrame";
 
-/** With what the page shows at once, so that one needn't wait for the other. */
-function loadHub() {
-  const loadInside = appModeFeatures.get().hasHubCalendar ? loadCalendar : loadNewsList;
+/** Comes with what it shows at once, so that one needn't wait for the other. */
+const LoadedHub = startPart(async () => {
+  const inside = appModeFeatures.get().hasHubCalendar ? HubCalendar : NewsList;
   // Where it is drawn a failure is told.
-  void loadInside().catch(() => {});
-  return import("./HubScreen");
-}
-const LoadedHub = lazyPart(async () => (await loadHub()).HubScreen);
+  const insideLoaded = inside.load().catch(() => {});
+  const { HubScreen } = await import("./HubScreen");
+  await insideLoaded;
+  return HubScreen;
+});
 
 function Hub(props: { onBack?: () => void }) {
   const stillLoading = (
@@ -34,6 +35,6 @@ function Hub(props: { onBack?: () => void }) {
 }
 
 export const brings: Brings = {
-  work: [loadAhead(loadHub)],
+  work: [loadAhead(LoadedHub)],
   offers: [() => hubSlot.fill(Hub)],
 };

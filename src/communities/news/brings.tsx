@@ -6,7 +6,6 @@ import type { Brings } from "@/shell/brings";
 import { lazyDialog, lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import { titleBarNewsSlot } from "@/shell/slots/title-bar";
-import { loadNewsList } from "./entry";
 import {
   closeNewsFeed,
   closeNewsPost,
@@ -17,11 +16,9 @@ import {
   readOpenedNews,
 } from "./open-news";
 
-const loadFeed = () => import("./NewsFeedDialog");
-const loadPost = () => import("./NewsPostDialog");
-const FeedDialog = lazyDialog(async () => (await loadFeed()).NewsFeedDialog);
-const PostDialog = lazyDialog(async () => (await loadPost()).NewsPostDialog);
-const TitleBarNews = lazyPart(async () => (await loadNewsList()).TitleBarNews);
+const FeedDialog = lazyDialog(async () => (await import("./NewsFeedDialog")).NewsFeedDialog);
+const PostDialog = lazyDialog(async () => (await import("./NewsPostDialog")).NewsPostDialog);
+const TitleBarNews = lazyPart(async () => (await import("./NewsList")).TitleBarNews);
 
 function NewsMount() {
   const client = useValue(clientAtom);
@@ -46,7 +43,7 @@ function NewsMount() {
 
 export const brings: Brings = {
   aboveRoutes: [NewsMount],
-  work: [readOpenedNews, loadAhead(loadFeed), loadAhead(loadPost)],
+  work: [readOpenedNews, loadAhead(FeedDialog, PostDialog)],
   dialogs: [
     {
       key: "news",

@@ -1,8 +1,7 @@
-import { lazyPart } from "@/shell/lazy-part";
+import { startPart } from "@/shell/lazy-part";
 
 export { openNewsFeed } from "./open-news";
 export { useNewsUnreadCount } from "./sorted-news";
 
-export const loadNewsList = () => import("./NewsList");
 /** Stands in a `Suspense`. */
-export const NewsList = lazyPart(async () => (await loadNewsList()).NewsList);
+export const NewsList = startPart(async () => (await import("./NewsList")).NewsList);

@@ -4,11 +4,9 @@ import { loadAhead } from "@/shell/load-ahead";
 import { composerSlot } from "@/shell/slots/composer";
 import { saveLeftTexts } from "./left-texts";
 
-const load = async () => (await import("./MessageComposer")).MessageComposer;
-
-const MessageComposer = lazyPart(load);
+const MessageComposer = lazyPart(async () => (await import("./MessageComposer")).MessageComposer);
 
 export const brings: Brings = {
   offers: [() => composerSlot.fill(MessageComposer)],
-  work: [saveLeftTexts, loadAhead(load)],
+  work: [saveLeftTexts, loadAhead(MessageComposer)],
 };

@@ -1,2 +1,2 @@
-export { loadColumn } from "./loaded-parts";
+export { ChatColumn } from "./loaded-parts";
 export { MiddleColumn } from "./MiddleColumn";

@@ -2,12 +2,10 @@ import { lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 
 /** A chat and all that draws messages: too much for the start of the app. */
-export const loadColumn = () => import("./ChatColumn");
-
-export const ChatColumn = lazyPart(async () => (await loadColumn()).ChatColumn);
+export const ChatColumn = lazyPart(async () => (await import("./ChatColumn")).ChatColumn);
 export const PersonPeekView = lazyPart(
   async () => (await import("./PersonPeekView")).PersonPeekView,
 );
 export const ForumPeekView = lazyPart(async () => (await import("./ForumPeekView")).ForumPeekView);
 
-export const prepareColumn = loadAhead(loadColumn);
+export const prepareColumn = loadAhead(ChatColumn);

@@ -1,16 +1,14 @@
 import { lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import type { RightPanel } from "@/shell/navigation/right-panel";
-import { loadColumn } from "../column/entry";
-
-const loadInfo = () => import("./info/InfoBody");
+import { ChatColumn } from "../column/entry";
 
 /**
  * A view that draws messages waits for the menu they stand in, which comes with the chat: a menu
  * that came later would put a new list in the place of the one that is open.
  */
 async function withMessages<View>(view: Promise<View>): Promise<View> {
-  await loadColumn();
+  await ChatColumn.load();
   return view;
 }
 
@@ -21,14 +19,14 @@ const ThreadBody = lazyPart(
 const PinnedBody = lazyPart(
   async () => (await withMessages(import("./pinned/PinnedBody"))).PinnedBody,
 );
-const InfoBody = lazyPart(async () => (await loadInfo()).InfoBody);
+const InfoBody = lazyPart(async () => (await import("./info/InfoBody")).InfoBody);
 const ScheduledBody = lazyPart(
   async () => (await withMessages(import("./scheduled/ScheduledBody"))).ScheduledBody,
 );
 const CallChatBody = lazyPart(async () => (await import("./call-chat/CallChatBody")).CallChatBody);
 
 /** The view that people open most comes before they do. */
-export const prepareInfo = loadAhead(loadInfo);
+export const prepareInfo = loadAhead(InfoBody);
 
 /** What stands beside a chat. */
 export function RightPanelView({ panel }: { panel: RightPanel }) {
