@@ -12,17 +12,15 @@ import { PreparingCall } from "./PreparingCall";
  */
 export function CallOverlay() {
   const { activeSession, instanceId, isConnecting } = useValue(callStateStore);
-  const { livekitToken, livekitUrl, mediaPolicy = null } = activeSession ?? {};
 
   useEffect(() => {
     if (isConnecting) loadCallRoom();
   }, [isConnecting]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an instance has one token
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has an instance of its own
   useEffect(() => {
-    if (!livekitToken || !livekitUrl) return;
-    const pass = { livekitToken, livekitUrl, mediaPolicy };
-    return openCallRoom(pass, (reason) => outOfRoom(instanceId, reason));
-  }, [livekitToken, mediaPolicy]);
+    if (activeSession)
+      return openCallRoom(activeSession, (reason) => outOfRoom(instanceId, reason));
+  }, [instanceId]);
 
   if (!activeSession && !isConnecting) return null;
   return (

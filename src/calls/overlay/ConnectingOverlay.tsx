@@ -2,11 +2,15 @@ import { AnimatePresence, motion } from "motion/react";
 import { callReconnectingStore } from "@/derived/calls/call-session";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { cn } from "@/ui/cn";
 import { Spinner } from "@/ui/controls/Spinner";
 
 type Props = { roomName: string; isConnecting: boolean };
 
-/** Lies over a call whose room is to be another one, or has lost its line. The call stays in sight. */
+/**
+ * Lies over a call whose room is to be another one, or has lost its line. The call stays in sight, and
+ * whoever doesn't want to wait for the line can leave.
+ */
 export function ConnectingOverlay({ roomName, isConnecting }: Props) {
   const translate = useTranslate();
   const isReconnecting = useValue(callReconnectingStore);
@@ -19,7 +23,10 @@ export function ConnectingOverlay({ roomName, isConnecting }: Props) {
           animate={{ opacity: 1 }}
           exit={{ opacity: 0 }}
           transition={{ duration: 0.2 }}
-          className="absolute inset-0 z-(--level-strip) grid place-items-center bg-overlay/60"
+          className={cn(
+            "absolute inset-0 z-(--level-strip) grid place-items-center bg-overlay/60",
+            isOnlyBack && "pointer-events-none",
+          )}
         >
           <div
             role="status"

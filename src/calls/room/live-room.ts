@@ -1,5 +1,11 @@
 import type { MediaPolicy } from "@proto/ulmera/v1/domain/call_pb";
-import { type Participant, Room, RoomEvent, setLogLevel } from "livekit-client";
+import {
+  DefaultReconnectPolicy,
+  type Participant,
+  Room,
+  RoomEvent,
+  setLogLevel,
+} from "livekit-client";
 import {
   disconnectReasons,
   type MediaParticipant,
@@ -14,6 +20,12 @@ import { playSounds } from "./play-sounds";
 import { callRoomOptions } from "./room-options";
 
 setLogLevel("warn");
+
+/**
+ * When to look for a lost line again: at first often, since somebody waits in the middle of a word, and
+ * long enough for a service that begins anew. Whoever was away for too long is refused at once.
+ */
+const retryDelaysMs = [0, 300, ...Array(12).fill(500), ...Array(15).fill(4000)];
 
 type Listener = (event: MediaRoomEvent) => void;
 
@@ -32,7 +44,8 @@ export class LiveRoom implements MediaRoom {
   #isClosed = false;
 
   constructor(policy: MediaPolicy | null) {
-    this.#room = new Room(callRoomOptions(policy));
+    const reconnectPolicy = new DefaultReconnectPolicy(retryDelaysMs);
+    this.#room = new Room({ ...callRoomOptions(policy), reconnectPolicy });
     this.local = new LiveSelf(this.#room.localParticipant);
     this.#follow();
     playSounds(this.#room);
