@@ -53,4 +53,12 @@ test("a thread is loaded with its first message, and again only when there is ne
   expect(await open()).toEqual([0, false]);
   client.stores.timelineRevisions.setKey(timelineId, 2);
   expect(await open()).toEqual([1, true]);
+
+  // The service has forgotten the log meanwhile: the open thread is loaded again.
+  client.timeline.loadHistory.mockClear();
+  client.stores.windows.delKey(timelineId);
+  client.stores.timelineRevisions.setKey(timelineId, 3);
+  client.addMessages(timelineId, { 9: undefined });
+  client.addMessages(timelineId, { 10: undefined });
+  expect(client.timeline.loadHistory).toHaveBeenCalledTimes(2);
 });

@@ -59,6 +59,18 @@ export const watchSidePanel: ClientWork = (client) => {
     lastKey = content.key;
     content.load();
   };
+  let hasLostHistory = false;
+  /** After a long absence the service has forgotten what happened: the history begins anew, and so does this. */
+  const followHistory = (changed?: string) => {
+    const timelineId = uuidToString(shownChat(rightPanel.get()?.chatId ?? null)?.timelineId);
+    if (timelineId === null || (changed ?? timelineId) !== timelineId) return;
+    const isLost = !stores.windows.has(timelineId);
+    if (hasLostHistory && !isLost) {
+      lastKey = "";
+      follow();
+    }
+    hasLostHistory = isLost;
+  };
   const loadMembersOf = (chatId: string | null | undefined) => {
     if (chatId) void ensureParticipantsLoaded(client, chatId);
   };
@@ -71,6 +83,7 @@ export const watchSidePanel: ClientWork = (client) => {
     stores.chats.listen((changed) => {
       if (changed === undefined || changed === rightPanel.get()?.chatId) follow();
     }),
+    stores.windows.listen(followHistory),
     peerSettingsChatIdAtom.subscribe(loadMembersOf),
     activeCallSessionStore.listen(loadMembersOfCall),
   ];
