@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, render } from "@testing-library/react";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { type EscapeLevel, IsInCallContext, useEscape, useEscapeOfPrimitive } from "./escape";
 
 afterEach(cleanup);
@@ -12,9 +12,9 @@ function Layer({ level }: { level: EscapeLevel }) {
   return null;
 }
 
-function Menu({ level }: { level: number }) {
+function Menu({ level, state = "open" }: { level: number; state?: "open" | "closed" }) {
   useEscapeOfPrimitive(level);
-  return null;
+  return <div role="menu" data-state={state} />;
 }
 
 function press(init: KeyboardEventInit = {}) {
@@ -45,6 +45,14 @@ test.each([
 ] as const)("%s comes first", (_, menuLevel, layer, expected) => {
   render([<Layer key="layer" level={layer} />, <Menu key="menu" level={menuLevel} />]);
   expect(press()).toEqual(expected);
+});
+
+test("a menu that fades away gives the key to what lies below it", async () => {
+  const layer = <Layer key="layer" level="chat" />;
+  const { rerender } = render([layer, <Menu key="menu" level={50} state="closed" />]);
+  expect(press()).toEqual([]);
+  rerender([layer]);
+  await vi.waitFor(() => expect(heard).toEqual(["chat"]));
 });
 
 test("a call lies over the chat, and below what is open in its own", () => {

@@ -34,10 +34,42 @@ const topEntry = () =>
     undefined,
   );
 
+const openOverlay = ["dialog", "alertdialog", "menu", "listbox"]
+  .map((role) => `[role="${role}"][data-state="open"]`)
+  .join();
+
+/** Some overlay is closed already and only fades away: it would still take the key. */
+const isFading = (): boolean =>
+  document.querySelectorAll(openOverlay).length <
+  entries.filter(({ onEscape }) => onEscape === "primitive").length;
+
+const longestFadeMs = 300;
+
+/** Gives the key to what lies below as soon as the overlay is gone. */
+function pressWhenGone(start = performance.now()): void {
+  requestAnimationFrame(() => {
+    if (isFading() && performance.now() < start + longestFadeMs) return pressWhenGone(start);
+    const init = { key: "Escape", code: "Escape", bubbles: true, cancelable: true };
+    const again = new KeyboardEvent("keydown", init);
+    putOff.add(again);
+    (document.activeElement ?? document.body).dispatchEvent(again);
+  });
+}
+
+/** Presses that have waited once. */
+const putOff = new WeakSet<KeyboardEvent>();
+
 function handleKey(event: KeyboardEvent): void {
   if (event.key !== "Escape" || event.isComposing) return;
   const top = topEntry();
   if (!top) return;
+  const isNew = !event.repeat && !putOff.has(event);
+  if (isNew && top.onEscape === "primitive" && isFading()) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    pressWhenGone();
+    return;
+  }
   // A key held down closes one layer, not all of them.
   if (!event.repeat && top.onEscape === "primitive") return;
   event.preventDefault();
