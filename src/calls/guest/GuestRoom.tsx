@@ -4,6 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
 import { CallSessionWiring, openCallRoom } from "../room/entry";
+import { CallObserver } from "../stats/entry";
 import { CallView } from "../view/entry";
 import type { GuestCall, GuestPlace } from "./guest-call";
 
@@ -25,6 +26,7 @@ export function GuestRoom({ call, place }: Props) {
   return (
     <ClientPeerWorld>
       <CallSessionWiring callId={callId} />
+      <CallObserver callId={callId} />
       <main className="h-(--app-h) bg-background">
         <CallView
           callId={callId}

@@ -2,6 +2,7 @@ import { Suspense, useEffect } from "react";
 import { callStateStore } from "@/derived/calls/call-session";
 import { useValue } from "@/lib/store/hooks";
 import { CallSessionWiring, loadCallRoom, openCallRoom } from "../room/entry";
+import { CallObserver } from "../stats/entry";
 import { CallLayer } from "./CallLayer";
 import { outOfRoom } from "./out-of-room";
 import { PreparingCall } from "./PreparingCall";
@@ -28,6 +29,7 @@ export function CallOverlay() {
       {activeSession ? (
         <>
           <CallSessionWiring callId={activeSession.callId} />
+          <CallObserver callId={activeSession.callId} />
           {/* What a view still has to load holds up neither the room nor its sound. */}
           <Suspense>
             <CallLayer session={activeSession} />

@@ -1,0 +1,1 @@
+export { CallObserver } from "./CallObserver";
