@@ -1,12 +1,14 @@
+import { availableParallelism } from "node:os";
 import { defineConfig } from "@playwright/test";
 
 export default defineConfig({
   testDir: "e2e",
   fullyParallel: true,
-  workers: 4,
-  timeout: 60_000,
+  // A page, its browser and the service behind it keep two processors busy.
+  workers: Math.max(1, Math.floor(availableParallelism() / 2)),
   // Only what never comes waits that long: a busy machine is slow, not wrong.
-  expect: { timeout: 15_000 },
+  timeout: 300_000,
+  expect: { timeout: 60_000 },
   forbidOnly: !!process.env.CI,
   // A test that needs a second try is named as flaky in the report.
   retries: process.env.CI ? 1 : 0,

@@ -2,8 +2,7 @@ import { execFileSync } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
-import type { Plugin } from "vite";
-import { defineConfig } from "vitest/config";
+import { defineConfig, type Plugin } from "vite";
 import manifest from "./package.json" with { type: "json" };
 import { analytics } from "./scripts/analytics.ts";
 import { desktopPage } from "./scripts/desktop-page.ts";
@@ -80,11 +79,4 @@ export default defineConfig({
   build: { outDir: "dist/page", target: "es2022", chunkSizeWarningLimit: 1200 },
   // Starts a worker from a file beside its own, which a bundle of dependencies would lack.
   optimizeDeps: { exclude: ["@ffmpeg/ffmpeg"] },
-  test: {
-    include: ["src/**/*.test.{ts,tsx}", "service/**/*.test.ts"],
-    // Files that need a document say so in their first line.
-    environment: "node",
-    alias: allTexts,
-    testTimeout: 20_000,
-  },
 });

@@ -323,7 +323,6 @@ const recordClip = async (page: Page) => ({
 });
 
 test("a video is cut and muted, and left alone when nothing was changed", async ({ browser }) => {
-  test.slow();
   const page = await openEditors(browser);
   const clip = await recordClip(page);
   const dialog = page.getByRole("dialog");

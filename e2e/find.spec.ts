@@ -69,7 +69,6 @@ async function createChat(kind: ChatKind, title: string, handle?: string): Promi
 }
 
 test("two newcomers find each other, and a group that one of them makes", async ({ browser }) => {
-  test.slow();
   const [hers, his] = [await openAs(browser, anna), await openAs(browser, boris)];
   await search(hers).fill("boris");
   const found = column(hers).getByRole("button", { name: /^Boris Koch/ });

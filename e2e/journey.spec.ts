@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { expect, type Page } from "@playwright/test";
+import { type BrowserContextOptions, expect } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
 import type { TextKey } from "../src/i18n/keys";
+import { desktop, phone } from "./testing/app-page";
+import { dictionary } from "./testing/dictionary";
 import { test } from "./testing/test";
 
 let service: TestService;
@@ -10,86 +11,95 @@ test.beforeEach(async () => {
 });
 test.afterEach(() => service.stop());
 
-/** The texts on screen, by their keys. */
-function readTexts(language: string): Record<string, string> {
-  const folder = new URL(`../src/i18n/${language}/`, import.meta.url);
-  const files = readdirSync(folder).map((name) => readFileSync(new URL(name, folder), "utf8"));
-  return Object.assign({}, ...files.map((text) => JSON.parse(text)));
-}
+const newcomers: [string, BrowserContextOptions, Record<string, string>][] = [
+  ["in English at a desk", { ...desktop, locale: "en-GB" }, dictionary("en")],
+  ["in Russian on a phone", { ...phone, locale: "ru-RU" }, dictionary("ru")],
+];
 
-/** Somebody who has only the texts on screen and his mailbox. */
-function visitorOf(page: Page, texts: Record<string, string>, email: string) {
-  const name = (key: TextKey) => ({ name: texts[key] ?? key, exact: true });
-  const visitor = {
-    press: (key: TextKey) => page.getByRole("button", name(key)).click(),
-    follow: (key: TextKey) => page.getByRole("link", name(key)).click(),
-    fill: (key: TextKey, text: string) =>
+for (const [name, options, texts] of newcomers) {
+  test(`a newcomer gets in, leaves, forgets the password and is back, ${name}`, async ({
+    browser,
+  }) => {
+    const email = "nora@ulmera.test";
+    const page = await (
+      await browser.newContext({ ...options, reducedMotion: "reduce" })
+    ).newPage();
+
+    // He has only the texts on screen and his mailbox.
+    const named = (key: TextKey) => ({ name: texts[key] ?? key, exact: true });
+    const button = (key: TextKey) => page.getByRole("button", named(key));
+    const link = (key: TextKey) => page.getByRole("link", named(key));
+    const field = (key: TextKey) =>
       page
         .locator("input")
         .and(page.getByLabel(texts[key] ?? key))
-        .first()
-        .fill(text),
-    async enterMailedCode() {
-      const field = page.getByLabel(texts["ulmera.security.code.label"] ?? "");
-      await expect(field).toBeVisible();
-      await field.fill(service.identity.mailbox(email)[0]?.code ?? "");
-      await visitor.press("ulmera.flow.verify.submit");
-    },
-    async choosePassword(password: string) {
-      await visitor.fill("ulmera.flow.setPassword.newPlaceholder", password);
-      await visitor.fill("ulmera.flow.setPassword.confirmPlaceholder", password);
-      await visitor.press("common.actions.save");
-    },
-    /** In the app, under his name. */
-    async isHome() {
+        .first();
+    const enterMailedCode = async () => {
+      const code = field("ulmera.security.code.label");
+      await expect(code).toBeVisible();
+      await code.fill(service.identity.mailbox(email)[0]?.code ?? "");
+      await button("ulmera.flow.verify.submit").click();
+    };
+    const choosePassword = async (password: string) => {
+      await field("ulmera.flow.setPassword.newPlaceholder").fill(password);
+      await field("ulmera.flow.setPassword.confirmPlaceholder").fill(password);
+      await button("common.actions.save").click();
+    };
+    const signIn = async (password: string) => {
+      await field("ulmera.common.identifier.email").fill(email);
+      await field("ulmera.auth.login.passwordPlaceholder").fill(password);
+      await page.keyboard.press("Enter");
+    };
+    const isHome = async () => {
       await expect(page.getByRole("dialog")).toBeHidden();
       await expect(page.getByText("Nora Lindt")).toBeVisible();
-    },
-  };
-  return visitor;
-}
-
-for (const language of ["en", "ru"]) {
-  test(`a newcomer gets in, leaves, forgets the password and is back (${language})`, async ({
-    browser,
-  }) => {
-    test.slow();
-    const email = "nora@ulmera.test";
-    const context = await browser.newContext({ locale: language, reducedMotion: "reduce" });
-    const page = await context.newPage();
-    const visitor = visitorOf(page, readTexts(language), email);
+    };
+    const signOut = async () => {
+      // The first page covers the chats of a phone.
+      if (options.isMobile) await button("common.actions.back").click();
+      await button("ulmera.settings.title").click();
+      await button("ulmera.settings.nav.signOut").click();
+      await button("ulmera.settings.logout.confirm").last().click();
+    };
 
     await page.goto(service.url);
-    await visitor.follow("ulmera.auth.login.register");
-    await visitor.fill("ulmera.auth.register.emailPlaceholder", email);
+    await link("ulmera.auth.login.register").click();
+    await field("ulmera.auth.register.emailPlaceholder").fill(email);
     await expect(page.getByRole("checkbox")).toHaveCount(3);
+    await expect(button("common.actions.next")).toBeDisabled();
     for (const document of await page.getByRole("checkbox").all()) await document.check();
-    await visitor.press("common.actions.next");
-    await visitor.enterMailedCode();
-    await visitor.choosePassword("soon forgotten");
-    await visitor.fill("ulmera.app.onboarding.fields.displayName", "Nora Lindt");
-    await visitor.fill("ulmera.app.onboarding.fields.username", "nora_lindt");
-    await visitor.press("ulmera.app.onboarding.submit");
-    await visitor.isHome();
+    await button("common.actions.next").click();
+    await enterMailedCode();
+    await choosePassword("soon forgotten");
+    await field("ulmera.app.onboarding.fields.displayName").fill("Nora Lindt");
+    await field("ulmera.app.onboarding.fields.username").fill("nora_lindt");
+    await button("ulmera.app.onboarding.submit").click();
+    await isHome();
     await page.reload();
-    await visitor.isHome();
+    await isHome();
 
-    await visitor.press("ulmera.settings.title");
-    await visitor.press("ulmera.settings.nav.signOut");
-    await page
-      .getByRole("button", { name: readTexts(language)["ulmera.settings.logout.confirm"] })
-      .nth(1)
-      .click();
+    await signOut();
     // Who leaves by himself isn't told that his session was taken from him.
-    await expect(page.getByRole("link")).toHaveCount(2);
-    await expect(
-      page.getByText(readTexts(language)["ulmera.auth.sessionRevoked"] ?? ""),
-    ).toHaveCount(0);
-    await visitor.follow("ulmera.auth.login.forgotPassword");
-    await visitor.fill("ulmera.auth.forgot.emailPlaceholder", email);
-    await visitor.press("ulmera.auth.forgot.submit");
-    await visitor.enterMailedCode();
-    await visitor.choosePassword("never forgotten");
-    await visitor.isHome();
+    await expect(link("ulmera.auth.login.forgotPassword")).toBeVisible();
+    await expect(page.getByText(texts["ulmera.auth.sessionRevoked"] ?? "")).toHaveCount(0);
+    await signIn("what was it");
+    await expect(page.getByRole("alert")).toBeVisible();
+    await link("ulmera.auth.login.forgotPassword").click();
+    const address = field("ulmera.auth.forgot.emailPlaceholder");
+    await expect(address).toHaveValue(email);
+    await button("ulmera.auth.forgot.submit").click();
+    // Whoever remembers it after all isn't kept here.
+    await button("ulmera.flow.backToLogin").click();
+    await page.reload();
+    await link("ulmera.auth.login.forgotPassword").click();
+    await address.fill(email);
+    await button("ulmera.auth.forgot.submit").click();
+    await enterMailedCode();
+    await choosePassword("never forgotten");
+    await isHome();
+
+    await signOut();
+    await signIn("never forgotten");
+    await isHome();
   });
 }

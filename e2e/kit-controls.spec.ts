@@ -31,7 +31,6 @@ async function graveFaults(page: Page, part: string): Promise<string[]> {
 // One dark and one light theme: that every theme's colours read well is a matter of the tokens.
 for (const theme of ["ulmera", "solarized-light"]) {
   test(`nothing is in the way of assistive technology: ${theme}`, async ({ page }) => {
-    test.slow();
     await openKit(page, { "ulmera-theme": theme });
     expect(await graveFaults(page, "#controls")).toEqual([]);
     await choosePicture(page, section(page, "Crop editor").locator("input"));
@@ -52,7 +51,6 @@ test("no text size or language makes the page wider than a phone", async ({ page
 });
 
 test("the keyboard reaches every control and shows where it is", async ({ page }) => {
-  test.slow();
   await openKit(page);
   const reached = new Set<string>();
   const hidden: string[] = [];

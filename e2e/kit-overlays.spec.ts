@@ -222,7 +222,6 @@ for (const [form, options] of [
   ["phone", phone],
 ] as const) {
   test(`assistive technology can use every ${form} overlay`, async ({ browser }) => {
-    test.slow();
     const page = await openKit(browser, options);
     for (const name of [
       "Action menu",

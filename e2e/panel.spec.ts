@@ -37,7 +37,6 @@ const openInfo = async (page: Page, tab?: string) => {
 };
 
 test("people talk in a thread, and the chat beside it stays where it is", async ({ browser }) => {
-  test.slow();
   const rootId = await write(anna, "Where to?");
   const firstId = await write(boris, "To the forest", { threadRootMsgId: rootId });
   for (let index = 1; index <= 60; index++) await write(boris, `Line ${index}`);
@@ -180,7 +179,6 @@ test("what was written for later is never lost when it is sent now", async ({ br
 test("the info panel lists all members and whatever is shared, as it comes", async ({
   browser,
 }) => {
-  test.slow();
   const names = Array.from({ length: 248 }, (_, index) => `Member ${index + 1}`);
   for (const name of names) {
     const user = await service.createUser({ name, handle: name.toLowerCase().replace(" ", "_") });

@@ -198,7 +198,6 @@ for (const { name, options, language } of people) {
     test("a mailed link leads to what happened, signed out or in the midst of the app", async ({
       browser,
     }) => {
-      test.slow();
       const thief = await signedIn(browser);
       const link = service.identity.mailbox(anna.email)[0]?.link ?? "";
       const { page } = visitor;

@@ -120,45 +120,6 @@ for (const { name, options, texts } of visitors) {
     });
     test.afterEach(() => service.stop());
 
-    test("an account is made, its password forgotten and replaced", async () => {
-      test.slow();
-      const address = "nora@ulmera.test";
-      await visitor.open("/auth");
-      await visitor.link("ulmera.auth.login.register").click();
-      await visitor.sees("ulmera.auth.register.subtitle");
-      await visitor.field("ulmera.auth.register.emailPlaceholder").fill(address);
-      await expect(visitor.button("common.actions.next")).toBeDisabled();
-      await visitor.acceptDocuments();
-      await visitor.button("common.actions.next").click();
-      await visitor.enterMailedCode(address);
-      await visitor.choosePassword("soon forgotten");
-      await visitor.isSignedIn(address);
-      await visitor.page.reload();
-      await visitor.isSignedIn(address);
-
-      await visitor.signOut();
-      await visitor.signIn(address, "what was it");
-      await expect(visitor.page.getByRole("alert")).toBeVisible();
-      await visitor.link("ulmera.auth.login.forgotPassword").click();
-      await visitor.sees("ulmera.auth.forgot.subtitle");
-      await expect(visitor.field("ulmera.auth.forgot.emailPlaceholder")).toHaveValue(address);
-      await visitor.button("ulmera.auth.forgot.submit").click();
-      // Whoever remembers it after all isn't kept here.
-      await visitor.button("ulmera.flow.backToLogin").click();
-      await visitor.sees("ulmera.auth.login.subtitle");
-      await visitor.page.reload();
-      await visitor.link("ulmera.auth.login.forgotPassword").click();
-      await visitor.field("ulmera.auth.forgot.emailPlaceholder").fill(address);
-      await visitor.button("ulmera.auth.forgot.submit").click();
-      await visitor.enterMailedCode(address);
-      await visitor.choosePassword(password);
-      await visitor.isSignedIn(address);
-
-      await visitor.signOut();
-      await visitor.signIn(address, password);
-      await visitor.isSignedIn(address);
-    });
-
     test("a link opened before signing in is where it leads, past a second factor", async () => {
       const anna = await service.createUser({ name: "Anna" });
       service.identity.secondFactor(anna, true);

@@ -9,16 +9,8 @@ async function loadPage({ desktop = false, consent = null as string | null } = {
   vi.resetModules();
   localStorage.clear();
   if (consent !== null) localStorage.setItem("ulmera:telemetry-consent", consent);
-  globalThis.desktopBridge = desktop
-    ? {
-        isDesktop: true,
-        platform: "linux",
-        frameless: false,
-        invoke,
-        send() {},
-        on: () => () => {},
-      }
-    : undefined;
+  const bridge = { isDesktop: true, platform: "linux", frameless: false, invoke };
+  vi.stubGlobal("desktopBridge", desktop ? bridge : undefined);
   const { appConfig } = await import("@/lib/app-config");
   appConfig.telemetry.enabled = true;
   const client = { event: vi.fn(), shutdown: vi.fn(async () => {}) };
@@ -112,6 +104,6 @@ test("errors of the desktop host arrive marked as reported", async () => {
   await expect(invokeDesktop("save_file")).rejects.toMatchObject({ remoteTelemetry: true });
   invoke.mockRejectedValueOnce("just a text");
   await expect(invokeDesktop("save_file")).rejects.toBe("just a text");
-  globalThis.desktopBridge = undefined;
+  vi.stubGlobal("desktopBridge", undefined);
   await expect(invokeDesktop("save_file")).resolves.toBeUndefined();
 });

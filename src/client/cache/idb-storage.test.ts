@@ -1,11 +1,11 @@
-import "fake-indexeddb/auto";
 import { hash } from "node:crypto";
-import { IDBFactory } from "fake-indexeddb";
+import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
 import { IdbStorage } from "./idb-storage";
 
 beforeEach(() => {
-  globalThis.indexedDB = new IDBFactory();
+  vi.stubGlobal("indexedDB", new IDBFactory());
+  vi.stubGlobal("IDBKeyRange", IDBKeyRange);
 });
 
 const layout = { name: "notes", version: 1, stores: ["notes"] };

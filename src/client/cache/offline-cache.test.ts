@@ -1,8 +1,8 @@
-import "fake-indexeddb/auto";
 import { create } from "@bufbuild/protobuf";
 import { ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { MessageSchema, ReactionSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { UserSchema, UserSettingsSchema } from "@proto/ulmera/v1/domain/user_pb";
+import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
 import { randomUuid } from "@/schema/ids";
 import { OperationTelemetry } from "@/telemetry/operations";
@@ -23,6 +23,8 @@ const user = (displayName: string) => create(UserSchema, { displayName });
 /** Another one for each test, whose database is empty. */
 let userId: string;
 beforeEach(() => {
+  vi.stubGlobal("indexedDB", new IDBFactory());
+  vi.stubGlobal("IDBKeyRange", IDBKeyRange);
   userId = randomUuid();
   coreLogger.setLevel(LogLevel.Off);
 });

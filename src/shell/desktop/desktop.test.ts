@@ -6,9 +6,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 const answers: Record<string, unknown> = {};
 const invoke = vi.hoisted(() => vi.fn());
 vi.hoisted(() => {
-  Object.assign(globalThis, {
-    desktopBridge: { isDesktop: true, platform: "win32", frameless: true, invoke, on: () => {} },
-  });
+  const bridge = { isDesktop: true, platform: "win32", frameless: true, invoke, on: () => {} };
+  vi.stubGlobal("desktopBridge", bridge);
 });
 const set = vi.hoisted(() => vi.fn());
 const upload = vi.hoisted(() => vi.fn(async (_input: object) => ({})));
