@@ -145,16 +145,17 @@ test("a finger that rests on a message opens its menu as a sheet", async ({ brow
   await service.as(boris).timeline.setReactions({ timelineId, msgId, emojis: ["🎉"] });
   const page = await open(browser, anna, phone);
   const touch = await page.context().newCDPSession(page);
+  const dialog = page.getByRole("dialog");
   const rest = async (target: ReturnType<typeof pill>) => {
     const box = await target.boundingBox();
     const touchPoints = [{ x: (box?.x ?? 0) + 10, y: (box?.y ?? 0) + 10 }];
     await touch.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
-    await page.waitForTimeout(700);
+    await expect(dialog).toBeVisible();
     await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   };
   await rest(messageOf(page, msgId).getByText("Shall we walk?"));
-  await page.getByRole("dialog").getByRole("button", { name: "❤️" }).tap();
-  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await dialog.getByRole("button", { name: "❤️" }).tap();
+  await expect(dialog).toHaveCount(0);
   await expect(pill(page, "❤️")).toHaveAttribute("aria-pressed", "true");
   await rest(pill(page, "🎉"));
   await expect(page.getByRole("dialog", { name: "1 reacted" })).toContainText("Boris");
@@ -243,7 +244,7 @@ test("two hundred pictures on a slow line move nothing that is on screen", async
     await page.mouse.wheel(0, -900);
     await page.waitForTimeout(50);
     await expect(messageOf(page, first)).toBeInViewport({ timeout: 10 });
-  }).toPass({ intervals: [0], timeout: 45_000 });
+  }).toPass({ intervals: [0] });
   await expect(messageOf(page, first).locator("img").last()).toHaveCSS("opacity", "1");
   expect(await page.evaluate(() => (window as unknown as { moved: string[] }).moved)).toEqual([]);
 });

@@ -112,7 +112,7 @@ test("five tabs work as one, and when the one that did the work goes, nothing is
     await say(master, "and goes");
     await leave(master);
     const followers = () => [...streams].filter((each) => each !== stream).length;
-    await expect.poll(followers, { timeout: 2000, intervals: [50] }).toBe(1);
+    await expect.poll(followers, { intervals: [50] }).toBe(1);
     said.push("Anna: and goes");
     await expectMessages([his, ...tabs], said);
   }
@@ -126,7 +126,7 @@ test("five tabs work as one, and when the one that did the work goes, nothing is
   }
   await kill(master);
   const roles = async () => (await Promise.all(tabs.map(roleOf))).join();
-  await expect.poll(roles, { timeout: 2000 }).toContain("master");
+  await expect.poll(roles).toContain("master");
   service.refuseSockets(false);
   await expectMessages([his, ...tabs], [...said, "Anna: written without a line"]);
   for (const tab of tabs) expect(await losses.get(tab)?.jsonValue()).toEqual([]);

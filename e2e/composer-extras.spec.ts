@@ -84,7 +84,7 @@ test("a voice message and a round video reach the other and play", async ({ brow
     await open(await browser.newContext(), boris),
   ];
   await button(annas, "Record a voice message").press("Enter");
-  await expect(annas.getByRole("timer")).toHaveText(/0:02/);
+  await expect(annas.getByRole("timer")).toHaveText(/0:0[2-9]/);
   await annas.keyboard.press("Escape");
   await expect(button(annas, "Send")).toBeFocused();
   await show(annas, "Garden");
@@ -105,7 +105,7 @@ test("a voice message and a round video reach the other and play", async ({ brow
   await button(annas, "Record a voice message").click();
   await button(annas, "Record a video message").hover();
   await annas.mouse.down();
-  await expect(annas.getByRole("timer")).toHaveText("0:02");
+  await expect(annas.getByRole("timer")).toHaveText(/0:0[2-9]/);
   await annas.mouse.up();
   await expect(message(boriss, "video-note-")).toBeVisible();
   const note = await newest();

@@ -59,13 +59,11 @@ test("a busy service, a sleeping page and a lost line sign nobody out", async ({
   await signIn(page, anna);
   const expectFresh = (isFresh: boolean) =>
     expect
-      .poll(
-        () =>
-          page.evaluate(async () => {
-            const session = await identityPage.iamClient.auth.getSession();
-            return session !== null && session.expires_at > Date.now();
-          }),
-        { timeout: 20_000 },
+      .poll(() =>
+        page.evaluate(async () => {
+          const session = await identityPage.iamClient.auth.getSession();
+          return session !== null && session.expires_at > Date.now();
+        }),
       )
       .toBe(isFresh);
 

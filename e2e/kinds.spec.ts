@@ -146,7 +146,8 @@ test("pictures open over the window, one step for each key, and begin whole", as
   await page.mouse.wheel(0, -400);
   await expect(viewer).toContainText("Zoom: 160%");
   const left = async () => (await picture.boundingBox())?.x ?? 0;
-  await page.waitForTimeout(500);
+  // Once it stands still.
+  await picture.hover();
   const before = await left();
   await page.mouse.down();
   await page.mouse.move(700, 400);

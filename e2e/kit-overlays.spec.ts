@@ -31,7 +31,7 @@ const button = (page: Page | Locator, name: string) =>
 async function touch(
   page: Page,
   target: Locator,
-  move: { y?: number; x?: number; holdMs?: number },
+  move: { y?: number; x?: number; until?: () => Promise<void> },
 ) {
   const box = await target.boundingBox();
   if (!box) throw new Error("nothing to touch");
@@ -45,7 +45,7 @@ async function touch(
     });
   await send("touchStart", 0);
   if (move.x || move.y) for (let part = 1; part <= 10; part++) await send("touchMove", part / 10);
-  await page.waitForTimeout(move.holdMs ?? 0);
+  await move.until?.();
   await send("touchEnd", 1);
 }
 
@@ -103,9 +103,8 @@ test("lifting the finger that opened a menu presses nothing", async ({ browser }
   const page = await openKit(browser, phone);
   const area = page.getByText("Action menu as context menu");
   await area.scrollIntoViewIfNeeded();
-  await touch(page, area, { holdMs: 900 });
   const sheet = page.getByRole("dialog", { name: "Unpin" });
-  await expect(sheet).toBeVisible();
+  await touch(page, area, { until: () => expect(sheet).toBeVisible() });
   await page.waitForTimeout(400);
   await expect(sheet).toBeVisible();
   await button(sheet, "Archive").tap();

@@ -74,7 +74,7 @@ test("a new user chooses a name and a handle that nobody else was quicker to tak
   const { owner } = await service.as(anna).user.resolveHandle({ handle: "nora_l" });
   expect(owner.value).toMatchObject({ displayName: "Nora Lindt" });
   await page.reload();
-  await expect(page.getByText("Nora Lindt")).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByText("Nora Lindt")).toBeVisible();
   await expect(welcome).toBeHidden();
 });
 
@@ -215,7 +215,7 @@ test("people change their own profile, and others see it", async ({ context }) =
       bio: "Walks far",
       statusText: "Away",
     });
-  }).toPass({ timeout: 5000 });
+  }).toPass();
 });
 
 test("what somebody shared is found in their profile, and leads to the chat", async ({

@@ -21,8 +21,8 @@ const expectRole = (page: Page, role: "master" | "slave") =>
   expect(page.getByRole("heading")).toHaveText(role);
 
 /** One of these tabs becomes master. */
-const expectMaster = (pages: readonly Page[], timeout: number) =>
-  expect.poll(() => Promise.all(pages.map(roleOf)), { timeout }).toContain("master");
+const expectMaster = (...pages: readonly Page[]) =>
+  expect.poll(() => Promise.all(pages.map(roleOf))).toContain("master");
 
 const expectChats = async (page: Page, ...titles: string[]) =>
   expect(page.getByRole("listitem")).toHaveText(titles);
@@ -51,12 +51,12 @@ test("one of the tabs works for all, and another one when it is closed, hangs or
   for (const page of [first, second, third]) await expectChats(page, "Attic");
 
   await first.close();
-  await expectMaster([second], 2000);
+  await expectMaster(second);
 
   const debug = await context.newCDPSession(second);
   await debug.send("Debugger.enable");
   await debug.send("Debugger.pause");
-  await expectMaster([third], 10_000);
+  await expectMaster(third);
   await addChat(third, "Garden");
   await debug.send("Debugger.resume");
   await expectRole(second, "slave");
@@ -64,7 +64,7 @@ test("one of the tabs works for all, and another one when it is closed, hangs or
 
   const crash = await context.newCDPSession(third);
   void crash.send("Page.crash").catch(() => {});
-  await expectMaster([second], 2000);
+  await expectMaster(second);
   await addChat(second, "Kitchen");
   await expectChats(second, "Attic", "Garden", "Kitchen");
 });

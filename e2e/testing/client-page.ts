@@ -29,8 +29,7 @@ export async function expectMessages(
   pages: readonly Page[],
   texts: readonly string[],
 ): Promise<void> {
-  for (const page of pages)
-    await expect(messages(page)).toHaveText([...texts], { timeout: 15_000 });
+  for (const page of pages) await expect(messages(page)).toHaveText([...texts]);
 }
 
 /** How many records lie in the databases of the page, or in their stores of this name. */
