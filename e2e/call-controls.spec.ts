@@ -95,7 +95,7 @@ test("a window is shared with its own sound, then another one, and nothing of ei
     await picker.getByRole("button", { name: "Start stream" }).click();
   };
   const expectStream = async (colour: string, tone: number) => {
-    await expect.poll(() => seenBy(his), { timeout: 30_000 }).toBe(colour);
+    await expect.poll(() => seenBy(his)).toBe(colour);
     await expect.poll(() => heardBy(his)).toBe(tone);
   };
   const choose = async (role: "menuitem" | "menuitemradio", name: string) => {

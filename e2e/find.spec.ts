@@ -76,8 +76,13 @@ test("two newcomers find each other, and a group that one of them makes", async 
   await found.click();
   const message = hers.getByRole("button", { name: "Message", exact: true });
   await expect(message).toBeVisible();
+  // Escape leaves the search, then what was found.
+  await hers.keyboard.press("Escape");
+  await expect(found).toBeHidden();
+  await expect(message).toBeVisible();
   await hers.keyboard.press("Escape");
   await expect(message).toBeHidden();
+  await search(hers).fill("boris");
   await found.click();
   await message.click();
   await write(hers, "Is that you?");

@@ -31,7 +31,7 @@ async function expectSound(...pages: Page[]): Promise<void> {
   for (const page of pages) {
     const { soundBytes } = await receivedBy(page);
     await expect
-      .poll(async () => (await receivedBy(page)).soundBytes, { timeout: 30_000 })
+      .poll(async () => (await receivedBy(page)).soundBytes)
       .toBeGreaterThan(soundBytes + 2000);
   }
 }

@@ -46,7 +46,7 @@ async function expectTalk(pages: readonly Page[], hasPictures = true): Promise<v
       before = now;
       return sound > 500 && (!hasPictures || frames > 2);
     };
-    await expect.poll(streams, { timeout: 30_000, intervals: [1000] }).toBe(true);
+    await expect.poll(streams, { intervals: [1000] }).toBe(true);
   }
 }
 

@@ -28,16 +28,11 @@ const reportsOf = (words: string) =>
       ({ name, attributes }) => name === "exception" && attributes["exception.message"] === words,
     )
     .map(({ attributes }) => attributes["app.debug.event.id"]);
-/** A page that went away while it was sending leaves its report to nobody for half a minute. */
-const leaseMs = 30_000;
-const expectOne = async (words: string, timeout = 15_000) => {
-  await expect.poll(() => new Set(reportsOf(words)).size, { timeout }).toBe(1);
-};
+const expectOne = (words: string) => expect.poll(() => new Set(reportsOf(words)).size).toBe(1);
 
 test("an error reaches its makers at once, after a reload, and from a tab that was closed", async ({
   browser,
 }) => {
-  test.setTimeout(120_000);
   const page = await openChatAs(browser, service, anna, "Hikes");
   await breakPage(page, "seen at once");
   await expectOne("seen at once");
@@ -55,9 +50,8 @@ test("an error reaches its makers at once, after a reload, and from a tab that w
   await closing.close();
   await context.unroute(isCollector);
   await page.reload();
-  for (const words of ["seen after a reload", "left by a closed tab"]) {
-    await expectOne(words, leaseMs + 15_000);
-  }
+  // A page that went away while it was sending leaves its report to nobody for half a minute.
+  for (const words of ["seen after a reload", "left by a closed tab"]) await expectOne(words);
   await context.close();
 });
 
