@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, normalize, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { expect, test } from "vitest";
@@ -139,4 +139,19 @@ test("the app finds everything that a folder brings", () => {
     (file) => !readers.includes(file) && isIgnored(file, readFileSync(join(root, file), "utf8")),
   );
   expect(ignored).toEqual([]);
+});
+
+test("the README names every folder of the rooms that it opens, and nothing that is gone", () => {
+  const readme = readFileSync(join(root, "README.md"), "utf8");
+  const rows = [...readme.matchAll(/^- `(src\/[\w-]+)`: (.*)$/gm)];
+  expect(rows.length).toBeGreaterThan(10);
+  for (const [, room = "", text = ""] of rows) {
+    const named = [...text.matchAll(/`([\w-]+)`/g)].map(([, name]) => name);
+    const folders = readdirSync(join(root, room), { withFileTypes: true })
+      .filter((entry) => entry.isDirectory() && entry.name !== "testing")
+      .map(({ name }) => name);
+    expect(named.sort(), `Folders of ${room} in the README`).toEqual(folders.sort());
+  }
+  const paths = [...readme.matchAll(/`((?:src|service)\/[\w/.-]+)`/g)].map(([, path = ""]) => path);
+  expect(paths.filter((path) => !existsSync(join(root, path)))).toEqual([]);
 });
