@@ -1,6 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { openChatAs } from "../e2e/testing/app-page";
-import { playsUnasked, test, watchPeers } from "../e2e/testing/callers";
+import { joinOnBarePage, playsUnasked, test, watchPeers } from "../e2e/testing/callers";
 import { createGroup, meetInHikes } from "../e2e/testing/hikes";
 import { startTestService } from "../service/testing";
 import { wait } from "./page-work";
@@ -29,13 +29,7 @@ test("a call of eight", async ({ openBrowser }) => {
   const callId = (await service.as(owner).sync.getChatState({ chatId })).call?.id;
   const pages: Page[] = [];
   for (const user of users) {
-    const page = await (await openBrowser(playsUnasked)).newPage();
-    await page.goto(new URL("dev/calls.html", service.url).href);
-    const { livekitUrl, livekitToken } = await service.as(user).call.joinCall({ callId });
-    await page.evaluate(([url, token]) => callPage.join(url, token), [
-      livekitUrl,
-      livekitToken,
-    ] as const);
+    const page = await joinOnBarePage(await openBrowser(playsUnasked), service, user, callId);
     pages.push(page);
   }
   const ids = users.map(({ id }) => id);

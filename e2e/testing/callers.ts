@@ -1,4 +1,6 @@
 import type { Browser, LaunchOptions, Page } from "@playwright/test";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import type { TestService, TestUser } from "../../service/testing";
 import { test as base } from "./test";
 
 /** Without a network, a browser wouldn't look for the service on its own machine. */
@@ -24,6 +26,23 @@ export const test = base.extend<Fixtures>({
     await Promise.all(browsers.map((browser) => browser.close()));
   },
 });
+
+/** Opens a bare page for somebody, with nothing but the media library, and joins a call there. */
+export async function joinOnBarePage(
+  browser: Browser,
+  service: TestService,
+  user: TestUser,
+  callId: Uuid | undefined,
+): Promise<Page> {
+  const page = await browser.newPage();
+  await page.goto(new URL("dev/calls.html", service.url).href);
+  const { livekitUrl, livekitToken } = await service.as(user).call.joinCall({ callId });
+  await page.evaluate(([url, token]) => callPage.join(url, token), [
+    livekitUrl,
+    livekitToken,
+  ] as const);
+  return page;
+}
 
 /** What reached a page in a call until now. */
 export type Received = { frames: number; soundBytes: number };
