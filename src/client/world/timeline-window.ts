@@ -35,6 +35,12 @@ export const lastIdOf = ({ messages }: WindowSlice): bigint => messages.at(-1)?.
 export const holdsMessage = (slice: WindowSlice, msgId: bigint): boolean =>
   firstIdOf(slice) <= msgId && msgId <= lastIdOf(slice);
 
+/** The loaded message with this id, in whichever part of the history. Ids are consecutive there. */
+export function loadedMessage(window: TimelineWindow, msgId: bigint): Message | undefined {
+  const slice = window.slices.find((candidate) => holdsMessage(candidate, msgId));
+  return slice?.messages[Number(msgId - firstIdOf(slice))];
+}
+
 export const emptyWindow = (): TimelineWindow => ({
   slices: [],
   active: 0,

@@ -2,12 +2,7 @@ import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
 import type { PendingMessage } from "@/client/queue/pending-message";
-import {
-  firstIdOf,
-  holdsMessage,
-  type TimelineWindow,
-  windowMessages,
-} from "@/client/world/timeline-window";
+import { loadedMessage, type TimelineWindow, windowMessages } from "@/client/world/timeline-window";
 import { isSameList, isSameRecord } from "@/lib/same";
 import { derived } from "@/lib/store/derived";
 import { useValue } from "@/lib/store/hooks";
@@ -25,12 +20,6 @@ export type TimelineRowStores = Pick<
 >;
 
 const noReactions: readonly ReactionSummary[] = [];
-
-/** The loaded message with this id, in whichever part of the history. Ids are consecutive there. */
-export function loadedMessage(window: TimelineWindow, msgId: bigint): Message | undefined {
-  const slice = window.slices.find((candidate) => holdsMessage(candidate, msgId));
-  return slice?.messages[Number(msgId - firstIdOf(slice))];
-}
 
 /** What a row shows of the message that it answers. */
 const repliedTo = (window: TimelineWindow, msgId: bigint) => ({

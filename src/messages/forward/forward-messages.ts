@@ -1,6 +1,6 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ulmera } from "@/client/current-client";
-import { loadedMessage } from "@/derived/messages/timeline-rows";
+import { loadedMessage } from "@/client/world/timeline-window";
 import { uuidToString } from "@/schema/ids";
 import { openForumTopics } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";

@@ -1,6 +1,6 @@
 import { ulmera } from "@/client/current-client";
+import { loadedMessage } from "@/client/world/timeline-window";
 import { pinnedByTimeline } from "@/derived/messages/pinned";
-import { loadedMessage } from "@/derived/messages/timeline-rows";
 import { translate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
 import { previewSnippet } from "@/text/previews";

@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { useEffect } from "react";
 import { ulmera } from "@/client/current-client";
-import { loadedMessage } from "@/derived/messages/timeline-rows";
+import { loadedMessage } from "@/client/world/timeline-window";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";

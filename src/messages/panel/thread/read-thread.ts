@@ -1,5 +1,5 @@
 import type { ClientStores } from "@/client/current-client";
-import { loadedMessage } from "@/derived/messages/timeline-rows";
+import { loadedMessage } from "@/client/world/timeline-window";
 import { uuidToString } from "@/schema/ids";
 
 /**

@@ -1,8 +1,8 @@
 import type { ThreadMeta } from "@proto/ulmera/v1/domain/timeline_pb";
 import { MessageSquareText } from "lucide-react";
 import { ulmera } from "@/client/current-client";
+import { loadedMessage } from "@/client/world/timeline-window";
 import { loadMoreThreads, threadListStore } from "@/derived/messages/thread-list";
-import { loadedMessage } from "@/derived/messages/timeline-rows";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import type { InfoTabProps } from "@/shell/info-tabs";
