@@ -1,6 +1,14 @@
 import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
 import { MessagesSquare } from "lucide-react";
-import { type FocusEvent, useCallback, useMemo, useRef, useState } from "react";
+import {
+  type FocusEvent,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { ulmera } from "@/client/current-client";
 import { useFolderRows } from "@/derived/chats/chat-list";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
@@ -103,6 +111,17 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
     }),
     [rows, virtualizer],
   );
+  const showSelected = useEffectEvent((chatId: string) => {
+    const index = rows.findIndex((row) => row.chatId === chatId);
+    const place = virtualizer.measurementsCache[index];
+    const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {};
+    const isInView = place && place.end > scrollTop && place.start < scrollTop + clientHeight;
+    if (place && !isInView) virtualizer.scrollToIndex(index, { align: "center" });
+  });
+  // Whoever presses a row sees it; a link may open any chat.
+  useEffect(() => {
+    if (selectedChatId) showSelected(selectedChatId);
+  }, [selectedChatId]);
   // While the topics of a forum are open, the keyboard is in their list.
   useListNavigation(isMinimized ? null : navigation);
 

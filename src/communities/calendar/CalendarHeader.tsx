@@ -57,7 +57,12 @@ export function CalendarHeader({ onPlan }: { onPlan?: () => void }) {
         />
       </span>
       {isCompact && <span className="w-full" />}
-      <Button variant="outline" size="sm" onClick={() => setCalendarAnchor(new Date())}>
+      <Button
+        variant="outline"
+        size="sm"
+        onClick={() => setCalendarAnchor(new Date())}
+        className="in-data-sheet:h-11"
+      >
         {translate("ulmera.hub.cal.today")}
       </Button>
       {isCompact ? (
@@ -90,7 +95,7 @@ export function CalendarHeader({ onPlan }: { onPlan?: () => void }) {
           size="sm"
           aria-label={translate("ulmera.hub.home.newMeeting")}
           onClick={onPlan}
-          className="px-2 @max-[40rem]:ml-auto"
+          className="in-data-sheet:h-11 in-data-sheet:px-3 px-2 @max-[40rem]:ml-auto"
         >
           <CalendarPlus />
           <span className="hidden @min-[50rem]:inline">
@@ -116,7 +121,8 @@ function MonthButton() {
         <Button
           variant="ghost"
           size="sm"
-          className="-ml-1 gap-1 px-2 font-bold font-title text-base"
+          // Wide enough for every month: the arrows behind it stay under the pointer.
+          className="-ml-1 min-w-44 justify-start gap-1 px-2 font-bold font-title text-base"
         >
           {monthTitle(view === "month" ? anchor : calendarRange(anchor, view).start)}
           <ChevronDown />

@@ -69,7 +69,7 @@ export function NewsRow({ post, onOpen }: NewsItemProps) {
 export function NewsFeedCard({ post, onOpen }: NewsItemProps) {
   const translate = useTranslate();
   const hasCover = post.coverFileId !== undefined;
-  const line = [newsContentFor(post).summary, newsDate(post)].filter(Boolean).join(" · ");
+  const { summary } = newsContentFor(post);
   return (
     <button
       type="button"
@@ -95,8 +95,12 @@ export function NewsFeedCard({ post, onOpen }: NewsItemProps) {
       >
         <span className="flex min-w-0 flex-1 flex-col">
           <NewsTitle post={post} isOnCover={hasCover} />
-          <span className={cn("truncate text-xs", !hasCover && "text-muted-foreground")}>
-            {line}
+          <span className={cn("flex text-xs", !hasCover && "text-muted-foreground")}>
+            <span className="truncate">{summary}</span>
+            <span className="shrink-0 whitespace-pre">
+              {summary && " · "}
+              {newsDate(post)}
+            </span>
           </span>
         </span>
         <span

@@ -22,7 +22,7 @@ export const BottomArea = memo(function BottomArea({ chat, isPeek, ...composer }
   if (caps?.canSend) {
     return (
       // The messages above stay where they are when it has loaded.
-      <div className="min-h-14">
+      <div className="island-place min-h-14">
         <Slot of={composerSlot} {...composer} />
       </div>
     );

@@ -69,7 +69,7 @@ function Content({ request }: { request: ForwardRequest }) {
   };
   return (
     <>
-      <DialogHeader className="-mt-2 -mb-1 min-h-8 flex-row items-center gap-2">
+      <DialogHeader className="-mt-1 -mb-1 in-data-sheet:-mt-2 min-h-8 flex-row items-center gap-2">
         {forum && (
           <IconButton
             size="sm"

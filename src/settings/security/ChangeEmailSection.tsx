@@ -68,7 +68,6 @@ function AddressForm({ onStart, onSent }: AddressProps) {
         <FieldLabel>{translate(`${texts}newEmail`)}</FieldLabel>
         <Input
           type="email"
-          size="lg"
           autoComplete="email"
           placeholder={translate(`${texts}newEmailPlaceholder`)}
           {...form.register("newEmail")}
@@ -109,7 +108,6 @@ function CodeForm({ pending: { email, challengeId }, onEnd }: CodeProps) {
       <Field invalid={complaint !== undefined}>
         <FieldLabel>{translate(`${texts}verificationCode`)}</FieldLabel>
         <Input
-          size="lg"
           inputMode="numeric"
           autoComplete="one-time-code"
           {...form.register("code")}

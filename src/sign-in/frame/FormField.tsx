@@ -18,7 +18,7 @@ export function FormField({ error, type, ...props }: Props) {
   return (
     <Field invalid={error !== undefined}>
       {type === "password" ? (
-        <PasswordInput {...shared} />
+        <PasswordInput {...shared} size="lg" />
       ) : (
         <Input {...shared} type={type} size="lg" />
       )}

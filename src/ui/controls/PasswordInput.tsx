@@ -5,19 +5,14 @@ import { cn } from "@/ui/cn";
 import { Input, type InputProps } from "./Input";
 import { focusRing } from "./styles";
 
-/** A tall field for a password, with a button that shows what was typed. */
-export function PasswordInput({ className, ...props }: Omit<InputProps, "type" | "size">) {
+/** A field for a password, with a button that shows what was typed. */
+export function PasswordInput({ className, ...props }: Omit<InputProps, "type">) {
   const translate = useTranslate();
   const [isShown, setShown] = useState(false);
   const Icon = isShown ? EyeOff : Eye;
   return (
     <div data-slot="password-input" className="relative w-full">
-      <Input
-        {...props}
-        size="lg"
-        type={isShown ? "text" : "password"}
-        className={cn("pr-12", className)}
-      />
+      <Input {...props} type={isShown ? "text" : "password"} className={cn("pr-12", className)} />
       <button
         type="button"
         disabled={props.disabled}

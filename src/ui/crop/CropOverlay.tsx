@@ -77,7 +77,7 @@ export function CropOverlay({ cropping, interactive = true, round = false }: Pro
         height: crop.height * scale,
       }}
     >
-      {!round && <Thirds />}
+      {!round && interactive && <Thirds />}
       {!round &&
         interactive &&
         corners.map((corner) => (

@@ -2,6 +2,7 @@ import { Check, X } from "lucide-react";
 import { Dialog } from "radix-ui";
 import type { ComponentProps, KeyboardEvent, ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { useEscape } from "@/ui/history/escape";
@@ -9,6 +10,8 @@ import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { keepOpenForAbove } from "@/ui/overlays/above-dialogs";
 import { returnFocus } from "@/ui/overlays/focus-trail";
 import { OverlayLayer, useOverlayLevel } from "@/ui/overlays/overlay-level";
+import { resolvedTheme } from "@/ui/theme/theme";
+import { THEMES } from "@/ui/theme/themes";
 
 type Props = {
   /** Names the editor for who can't see it. */
@@ -90,6 +93,7 @@ function EditorPanel({
   ...props
 }: PanelProps) {
   const translate = useTranslate();
+  const isDark = THEMES[useValue(resolvedTheme)].dark;
   useEscape("editor", true, onCancel);
   return (
     <div
@@ -97,6 +101,8 @@ function EditorPanel({
       data-slot="image-editor"
       style={{ ...style, zIndex: level }}
       className={cn(
+        // Colours are judged on a dark ground.
+        !isDark && THEMES.ulmera.className,
         "fixed inset-0 top-(--titlebar-h) m-auto flex flex-col overflow-hidden bg-popover text-popover-foreground outline-hidden max-sm:pt-(--safe-top)",
         "sm:h-[min(720px,92vh)] sm:w-[min(940px,95vw)] sm:rounded-stage sm:shadow-dialog",
         "transition-[opacity,scale] duration-180 ease-strip starting:scale-96 starting:opacity-0",

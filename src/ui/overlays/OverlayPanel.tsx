@@ -100,7 +100,12 @@ export function OverlayBackdrop({ className, ...props }: ComponentProps<typeof P
   return (
     <Primitive.Overlay
       data-slot="overlay-backdrop"
-      className={cn("backdrop-motion fixed inset-0 bg-overlay/60", className)}
+      className={cn(
+        "backdrop-motion fixed inset-0 bg-overlay/60",
+        // Over another one it only sets that overlay back: the page is dark already.
+        "[[data-slot=overlay-backdrop]~&]:bg-overlay/30",
+        className,
+      )}
       onClick={(event) => event.stopPropagation()}
       {...props}
     />
