@@ -2,11 +2,14 @@ import { type UlmeraClient, ulmera, ulmeraOrNull } from "@/client/current-client
 import type { ClientWork } from "@/client/tasks/client-work";
 import type { JoinedCall } from "@/client/zones/calls-zone";
 import {
+  CallMinimizedMode,
   type CallSession,
   callStateStore,
   endCallSessionLocally,
   markCallLeftBySelf,
   setCallConnecting,
+  setCallMinimized,
+  setCallMinimizedMode,
   setCallSession,
   wasCallLeftBySelf,
 } from "@/derived/calls/call-session";
@@ -15,6 +18,7 @@ import { trackAnalytics } from "@/identity/analytics";
 import { SingleFlight } from "@/lib/single-flight";
 import { uuidToString } from "@/schema/ids";
 import { pageLog } from "@/telemetry/page-log";
+import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 
 /**
  * How a page gets into a call. Joins go one after the other, and each call or link has at most one on
@@ -132,6 +136,11 @@ function open(client: UlmeraClient, answer: Answer): CallSession {
   const soundpackId = uuidToString(answer.soundpackId);
   const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy, soundpackId };
   setCallSession(session);
+  // Settings or a half-written form would hide the call, and mustn't be closed for it.
+  if (isDialogOpen()) {
+    setCallMinimizedMode(CallMinimizedMode.Floating);
+    setCallMinimized(true);
+  }
   openCallTimelines(client, session);
   trackAnalytics("call_join");
   return session;

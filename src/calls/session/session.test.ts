@@ -8,6 +8,7 @@ import { clientAtom } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
 import {
   activeCallSessionStore,
+  CallMinimizedMode,
   callStateStore,
   endCallSessionLocally,
   setCallReconnecting,
@@ -88,6 +89,14 @@ test("two quick joins are one, and a join of the running call asks nobody", asyn
   expect(await joinCall(callX)).toBe(first);
   expect(client.calls.join).toHaveBeenCalledTimes(1);
   expect(callStateStore.get()).toMatchObject({ activeSession: first, isConnecting: false });
+});
+
+test("a call that a dialog would hide begins small, above it", async () => {
+  document.body.innerHTML = '<div role="dialog" data-state="open"></div>';
+  await enter(callX);
+  document.body.replaceChildren();
+  const small = { isMinimized: true, minimizedMode: CallMinimizedMode.Floating };
+  expect(callStateStore.get()).toMatchObject(small);
 });
 
 test("whoever goes from one call to another leaves the first one quietly", async () => {
