@@ -1,4 +1,5 @@
 import { createContext, useContext, useEffect, useEffectEvent } from "react";
+import { countOpenOverlays } from "../overlays/is-dialog-open";
 
 /**
  * What Escape leaves, from the bottom up. From "call" on the numbers are those of the stacking
@@ -34,14 +35,9 @@ const topEntry = () =>
     undefined,
   );
 
-const openOverlay = ["dialog", "alertdialog", "menu", "listbox"]
-  .map((role) => `[role="${role}"][data-state="open"]`)
-  .join();
-
 /** Some overlay is closed already and only fades away: it would still take the key. */
 const isFading = (): boolean =>
-  document.querySelectorAll(openOverlay).length <
-  entries.filter(({ onEscape }) => onEscape === "primitive").length;
+  countOpenOverlays() < entries.filter(({ onEscape }) => onEscape === "primitive").length;
 
 const longestFadeMs = 300;
 
