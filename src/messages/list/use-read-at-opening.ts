@@ -34,7 +34,8 @@ export function useCaughtUp(
   }, [isCaughtUp]);
 }
 
-const newestIdOf = (items: ShownItems["items"]): bigint =>
+/** 0 while the service has none of them. */
+export const newestIdOf = (items: ShownItems["items"]): bigint =>
   items.flatMap(rowsOfItem).findLast(({ msgId }) => msgId > 0n)?.msgId ?? 0n;
 
 /** A page that wakes up hears only now what it missed. */

@@ -1,5 +1,6 @@
-import { useEffect, useEffectEvent, useRef } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { type MessageListItem, rowsOfItem } from "./items";
+import { newestIdOf } from "./use-read-at-opening";
 import type { ShownItems } from "./use-shown-items";
 
 const signsOfUser = ["keydown", "pointerdown", "pointermove", "wheel", "touchstart"] as const;
@@ -19,9 +20,6 @@ export function useUserActs(onAct: () => void): void {
   }, []);
 }
 
-const newestIdOf = (items: readonly MessageListItem[]): bigint =>
-  items.flatMap(rowsOfItem).findLast(({ msgId }) => msgId > 0n)?.msgId ?? 0n;
-
 /**
  * Gives what finds the first message that came since the user last did anything, and that nobody has
  * read. `isLeftBehind`: the list was opened anew for what came meanwhile, and nobody has seen it yet.
@@ -30,19 +28,21 @@ export function useUnseen(
   { items, isOpened }: ShownItems,
   { lastReadMsgId, isLeftBehind }: { lastReadMsgId: bigint; isLeftBehind: boolean },
 ) {
-  const knownId = useRef(isLeftBehind ? lastReadMsgId : null);
+  const [readBefore] = useState(lastReadMsgId);
+  /** What was there when the user last did something. Looked at when something comes, not with each move. */
+  const known = useRef<readonly MessageListItem[]>(null);
   useUserActs(() => {
-    knownId.current = newestIdOf(items);
+    known.current = items;
   });
   useEffect(() => {
-    if (isOpened) knownId.current ??= newestIdOf(items);
-  }, [isOpened, items]);
+    if (isOpened && !isLeftBehind) known.current ??= items;
+  }, [isOpened, isLeftBehind, items]);
 
   return (among: readonly MessageListItem[]): MessageListItem | undefined => {
-    const known = knownId.current;
-    if (known === null || lastReadMsgId === 0n) return undefined;
+    if (lastReadMsgId === 0n || !(known.current || isLeftBehind)) return undefined;
+    const knownId = known.current ? newestIdOf(known.current) : readBefore;
     const isUnseen = ({ isOwn, msgId }: ReturnType<typeof rowsOfItem>[number]) =>
-      !isOwn && msgId > known && msgId > lastReadMsgId;
+      !isOwn && msgId > knownId && msgId > lastReadMsgId;
     return among.find((item) => rowsOfItem(item).some(isUnseen));
   };
 }
