@@ -78,16 +78,16 @@ class Downloads {
     }, longestClaimMs);
     timer.unref();
     this.#pending.set(address, { key, fileName, operation, timer });
-    const page = liveWindow(this.#host)?.webContents;
-    if (page) {
-      page.downloadURL(url);
-      return;
+    try {
+      const window = liveWindow(this.#host);
+      if (!window) throw new Error("Download window is unavailable");
+      window.webContents.downloadURL(url);
+    } catch (error) {
+      clearTimeout(timer);
+      this.#pending.delete(address);
+      operation.end(error);
+      throw error;
     }
-    const error = new Error("Download window is unavailable");
-    clearTimeout(timer);
-    this.#pending.delete(address);
-    operation.end(error);
-    throw error;
   }
 
   cancel(key: string): void {

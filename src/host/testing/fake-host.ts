@@ -56,8 +56,9 @@ export function fakeHost() {
     /** What the page was told, by name. */
     told: (name: string) =>
       webContents.send.mock.calls.flatMap(([channel, news]) => (channel === name ? [news] : [])),
-    ask: async (channel: DesktopChannel, data?: unknown) => handlers.get(channel)?.(asker, data),
-    say: (name: string, data: unknown) => messages.emit(name, asker, data),
+    ask: async (channel: DesktopChannel, data?: unknown, by: object = asker) =>
+      handlers.get(channel)?.(by, data),
+    say: (name: string, data: unknown, by: object = asker) => messages.emit(name, by, data),
     webContents,
   };
 }

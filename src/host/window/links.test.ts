@@ -19,8 +19,9 @@ test("among arguments only a link is one", () => {
 test("other programs get only what belongs to them", () => {
   const openExternal = vi.fn(async () => {});
   const toolkit = { shell: { openExternal } } as never;
-  const wanted = ["https://a.test", "HTTP://a.test", "mailto:a@b.test", "tel:123"];
-  for (const url of [...wanted, "file:///etc/passwd", "javascript:alert(1)", "smb://a", "x://a"]) {
+  const wanted = ["https://a.test/?q=%22", "http://a.test/", "mailto:a@b.test", "tel:123"];
+  const given = ['https://a.test?q="', "HTTP://a.test", "mailto:a@b.test", "tel:123"];
+  for (const url of [...given, "file:///etc/passwd", "javascript:alert(1)", "smb://a", "a"]) {
     openExternally({ toolkit }, url);
   }
   expect(openExternal.mock.calls.flat()).toEqual(wanted);

@@ -40,7 +40,12 @@ export function handleDeepLink(host: Host, url: string): void {
 }
 
 /** Only what belongs to a browser, or to the program for mail or phone calls. */
+const foreign = ["http:", "https:", "mailto:", "tel:"];
+
 export function openExternally({ toolkit }: Pick<Host, "toolkit">, url: string): void {
+  if (!URL.canParse(url)) return;
+  // Put together anew: some systems make a command of it.
+  const { protocol, href } = new URL(url);
   // What no program takes is not this one's to report.
-  if (/^(?:https?:\/\/|mailto:|tel:)/i.test(url)) toolkit.shell.openExternal(url).catch(() => {});
+  if (foreign.includes(protocol)) toolkit.shell.openExternal(href).catch(() => {});
 }
