@@ -1,9 +1,11 @@
 import { type Browser, expect, type Page } from "@playwright/test";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { idOf } from "../service/core/ids";
 import type { TestService, TestUser } from "../service/testing";
 import { openChatAs } from "./testing/app-page";
 import { playsUnasked, receivedBy, test, watchPeers } from "./testing/callers";
-import { startWithTwo } from "./testing/hikes";
+import { send, startWithTwo } from "./testing/hikes";
 
 /* People who talk to each other, each in a browser of their own. */
 
@@ -103,4 +105,20 @@ test("whoever reloads is back in the call, and hears at the latest with the firs
   });
   await Promise.all([says("sound held back"), reloads.reload({ waitUntil: "commit" })]);
   await Promise.all([says("sound on"), reloads.keyboard.press("Tab")]);
+});
+
+test("what comes in below a call waits for its reader", async ({ openBrowser }) => {
+  const hers = await openAs(await openBrowser(playsUnasked), anna, boris);
+  const { chat } = await service.as(anna).invite.requestDm({ userId: idOf(boris.id) });
+  const marks = () => service.calls(TimelineService.method.markRead).length;
+  await call(hers);
+  await expect(hers.locator("[inert] [data-message-list]")).toHaveCount(1);
+  await send(service, boris, chat?.timelineId as Uuid, { text: { text: "I can't talk now" } });
+  await hers.waitForTimeout(1000);
+  await hers.mouse.move(200, 200);
+  await hers.waitForTimeout(1000);
+  expect(marks()).toBe(0);
+  await hers.keyboard.press("Escape");
+  await hers.mouse.move(600, 300);
+  await expect.poll(marks).toBe(1);
 });

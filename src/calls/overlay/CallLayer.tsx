@@ -1,10 +1,11 @@
 import { motion } from "motion/react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { ulmera } from "@/client/current-client";
 import { type CallSession, callStateStore, setCallMinimized } from "@/derived/calls/call-session";
 import { outgoingRing } from "@/derived/calls/outgoing-ring";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useValue } from "@/lib/store/hooks";
+import { selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { chatTitle } from "@/text/chat-names";
 import { IsInCallContext, useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
@@ -41,6 +42,14 @@ const minimize = () => setCallMinimized(true);
 function FullLayer({ children }: { children: ReactNode }) {
   useHistoryLayer(true, minimize);
   useEscape("call", true, minimize);
+  // Whoever opens a chat from a notification wants to see it.
+  useEffect(
+    () =>
+      selectedChatIdAtom.listen((chatId) => {
+        if (chatId !== null) minimize();
+      }),
+    [],
+  );
   return (
     <motion.div
       ref={takeFocus}

@@ -1,6 +1,7 @@
 import { type Notification, NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
 import { messageKey } from "@/client/world/message-key";
+import { isCallInFullStore } from "@/derived/calls/call-session";
 import { isFromOther } from "@/derived/notifications/kinds";
 import { type NotificationRow, notificationRowOf } from "@/derived/notifications/rows";
 import { notificationText } from "@/derived/notifications/texts";
@@ -63,7 +64,10 @@ function speechOf(stores: ClientStores, id: string, showToast: ShowToast): Speec
     whileLooking() {
       // Whoever was put out of the chat on screen sees only that it is gone.
       const isOnScreen =
-        chatId !== null && chatId === selectedChatIdAtom.get() && stores.chats.has(chatId);
+        chatId !== null &&
+        chatId === selectedChatIdAtom.get() &&
+        stores.chats.has(chatId) &&
+        !isCallInFullStore.get();
       // News have a toast of their own.
       if (notification.kind === NEWS || notificationsPanelOpen.get() || isOnScreen) return;
       showToast(notification);

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { isCallInFullStore } from "@/derived/calls/call-session";
 import {
   belongsToText,
   type HotkeyId,
@@ -52,7 +53,7 @@ function openHighlighted({ target }: KeyboardEvent): boolean {
   return true;
 }
 
-/** They rest while a chat or the notification centre is open, which have keys of their own. */
+/** They rest while a chat, a call or the notification centre is open, which have keys of their own. */
 const listActions: Partial<Record<HotkeyId, KeyAction>> = {
   "app.search": () => {
     if (searchPanelSlot.filling.get()) openSearch();
@@ -75,7 +76,8 @@ export function leftColumnKeyboardEffect(event: KeyboardEvent): void {
     setSettingsOpen(true);
     return;
   }
-  const isResting = selectedChatId !== null || notificationsPanelOpen.get();
+  const isResting =
+    selectedChatId !== null || notificationsPanelOpen.get() || isCallInFullStore.get();
   if (id && !isResting && listActions[id]?.(event)) event.preventDefault();
 }
 

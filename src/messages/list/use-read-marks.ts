@@ -36,6 +36,8 @@ export function useReadMarks({ items, window, isOpened }: ShownItems, options: O
     // What was seen counts as soon as the user is back.
     if (!isOpened || isSearching || !onReadTo || !document.hasFocus()) return;
     if (isLeftBehind.current || isDialogOpen()) return;
+    // A call may lie over the whole app.
+    if (place.view.root.closest("[inert]")) return;
     const mark = readMark({
       seenId: seenId.current,
       tailId: place.follows && place.hasStood ? tailId : null,

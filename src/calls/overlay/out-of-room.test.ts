@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { toast } from "sonner";
+import { beforeEach, expect, test } from "vitest";
+import { callStateStore, setCallSession } from "@/derived/calls/call-session";
+import { disconnectReasons } from "@/derived/calls/media-room";
+import { makeCallSession, TestClient } from "@/shell/testing/test-client";
+import { outOfRoom } from "./out-of-room";
+
+const { clientInitiated, duplicateIdentity, participantRemoved, connectionTimeout } =
+  disconnectReasons;
+
+let client: TestClient;
+beforeEach(() => {
+  client = new TestClient();
+  toast.dismiss();
+  setCallSession(makeCallSession());
+});
+
+const left = () => ({
+  isInCall: callStateStore.get().activeSession !== null,
+  requests: client.calls.leave.mock.calls.length,
+  toasts: toast.getToasts().length,
+});
+
+test.each([
+  ["closed by the page itself", clientInitiated, { isInCall: true, requests: 0, toasts: 0 }],
+  ["closed for no known reason", null, { isInCall: true, requests: 0, toasts: 0 }],
+  ["entered from another tab", duplicateIdentity, { isInCall: false, requests: 0, toasts: 0 }],
+  ["left by order", participantRemoved, { isInCall: false, requests: 1, toasts: 1 }],
+  ["out of reach", connectionTimeout, { isInCall: false, requests: 1, toasts: 0 }],
+])("a room that was %s", (_, reason, expected) => {
+  outOfRoom(callStateStore.get().instanceId, reason);
+  expect(left()).toEqual(expected);
+});
+
+test("the end of an older room leaves the next call alone", () => {
+  const { instanceId } = callStateStore.get();
+  setCallSession(makeCallSession());
+  outOfRoom(instanceId, participantRemoved);
+  expect(left()).toEqual({ isInCall: true, requests: 0, toasts: 0 });
+});
