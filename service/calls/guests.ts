@@ -24,10 +24,18 @@ const NAME = 64;
 const lifetimeMs = 24 * 60 * 60_000;
 
 /** The guest who calls, when they came by this link: the page asks twice, and again after a reload. */
-function returningGuest({ tx, me, caller }: Call, inviteId: string): User | undefined {
+function returningGuest(
+  { tx, me, caller }: Call,
+  displayName: string,
+  inviteId: string,
+): User | undefined {
   if (caller?.kind !== "guest") return undefined;
   const sql = "SELECT user FROM guests WHERE user = ? AND invite = ?";
-  return tx.database.one(sql, me, inviteId) ? tx.tables.users.get(me) : undefined;
+  const known = tx.database.one(sql, me, inviteId) && tx.tables.users.get(me);
+  if (!known) return undefined;
+  const user = { ...known, displayName: nameOf(displayName, NAME) };
+  if (user.displayName !== known.displayName) tx.tables.users.put(user);
+  return user;
 }
 
 /** A user for somebody without an account, who can do little more than talk. */
@@ -71,7 +79,8 @@ export const guestMethods = (
     }
     const user = isUser
       ? (tx.tables.users.get(me) as User)
-      : (returningGuest(call, idText(inviteId)) ?? newGuest(tx, displayName, idText(inviteId)));
+      : (returningGuest(call, displayName, idText(inviteId)) ??
+        newGuest(tx, displayName, idText(inviteId)));
     const userId = idText(user.id);
     const grants = isAtHome ? grantsOf(tx, place.chat, me) : kind.value.guestGrants;
     const participant = enterCall(tx, place, userId, grants);

@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { create } from "@bufbuild/protobuf";
+import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
 import { JoinCallAsGuestResponseSchema } from "@proto/ulmera/v1/rpc/call_pb";
 import { PreviewLinkResponseSchema } from "@proto/ulmera/v1/rpc/invite_pb";
 import { beforeEach, expect, test, vi } from "vitest";
 import { disposeClient, startGuestClient } from "@/client/boot/boot-client";
 import { randomUuid, uuidFromString } from "@/schema/ids";
+import { UlmeraError } from "@/wire/ulmera-error";
 import { GuestCall } from "./guest-call";
 import type { GuestRpc } from "./guest-rpc";
 import { parseGuestCallSession, readGuestCallSession, readGuestName } from "./guest-storage";
@@ -92,6 +94,20 @@ test("a guest who isn't let in again is a stranger, and hears of it only when th
   await reloaded.join("Vera");
   expect(reloaded.state.get()).toEqual({ name: "preview", hasFailed: true });
   expect(asked.slice(-2)).toEqual(["Vera as pass", "Vera as null"]);
+});
+
+test("a guest whom the call turns down stays the same one for it", async () => {
+  const call = follow();
+  await call.join("Vera");
+  call.outOfRoom();
+  const refusal = create(DomainErrorSchema, { detail: { case: "call", value: {} } });
+  join.mockRejectedValue(new UlmeraError(9, "taken out", refusal));
+  const reloaded = follow();
+  await reloaded.resume();
+  await reloaded.join("Anybody");
+  expect(reloaded.state.get()).toEqual({ name: "preview", hasFailed: true });
+  expect(asked.slice(-2)).toEqual(["Vera as pass", "Anybody as pass"]);
+  join.mockImplementation(async () => answer());
 });
 
 test("a pass that is no longer good ends the call, but not the next one", async () => {

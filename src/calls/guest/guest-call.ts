@@ -5,6 +5,7 @@ import type { UlmeraClient } from "@/client/current-client";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { pageLog } from "@/telemetry/page-log";
+import { UlmeraError } from "@/wire/ulmera-error";
 import { createGuestRpc, type GuestRpc } from "./guest-rpc";
 import {
   clearGuestCallSession,
@@ -67,14 +68,19 @@ export class GuestCall {
     const { token, displayName } = stored;
     const hasWorked = await this.#join(displayName, token);
     if (hasWorked || this.#isOver) return;
-    clearGuestCallSession(this.secret);
     // Nobody has asked for it, so nobody has to know that it failed.
     this.state.set({ name: "preview" });
   }
 
   async join(displayName: string): Promise<void> {
     if (this.state.get().name === "joining") return;
-    if (await this.#join(displayName, null)) saveGuestName(displayName);
+    // Whom a moderator took out of the call doesn't come back as somebody else.
+    const token = readGuestCallSession(this.secret)?.token ?? null;
+    const hasWorked = await this.#join(displayName, token);
+    const isStranger = token !== null && readGuestCallSession(this.secret) === null;
+    if (hasWorked || (isStranger && (await this.#join(displayName, null)))) {
+      saveGuestName(displayName);
+    }
   }
 
   /** From a card that says how the call ended. */
@@ -139,6 +145,8 @@ export class GuestCall {
       return true;
     } catch (error) {
       if (this.#isOver) return false;
+      // The call itself turns this guest down, or else the pass is of no more use.
+      if (UlmeraError.from(error).scope !== "call") clearGuestCallSession(this.secret);
       pageLog("web", "warn", "[guest-call] join failed", { error: String(error) });
       this.state.set({ name: "preview", hasFailed: true });
       return false;
