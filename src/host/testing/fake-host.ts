@@ -6,6 +6,7 @@ import { vi } from "vitest";
 import type { DesktopChannel } from "@/lib/desktop-channels";
 import { silentTelemetry } from "@/telemetry/host/silent";
 import type { Host } from "../context";
+import { Desktop } from "../toolkit/chromium/desktop";
 import type { CaptureSource } from "../toolkit/types/session";
 
 const page = "https://ulmera.test/index.html";
@@ -29,6 +30,14 @@ export function fakeHost() {
   const window = { webContents, isDestroyed: () => false, isFocused: () => false };
   const sources: CaptureSource[] = [];
   const log = vi.fn();
+  const desktop = new Desktop(userData);
+  const app = Object.assign(new EventEmitter(), {
+    isPackaged: false,
+    isReady: () => true,
+    quit: vi.fn(),
+    getPath: (name: string) => join(userData, name),
+    getAppPath: () => userData,
+  });
   const host = {
     userData,
     log,
@@ -38,18 +47,22 @@ export function fakeHost() {
     toolkit: {
       ipcMain: messages,
       session: { defaultSession: session },
-      app: { isPackaged: false, getPath: (name: string) => join(userData, name) },
+      app,
       BrowserWindow: { getAllWindows: () => [window], getFocusedWindow: () => null },
       desktopCapturer: {
         getSources: async ({ types }: { types: string[] }) =>
           sources.filter(({ id }) => types.some((type) => id.startsWith(type))),
       },
-      shell: {},
-      dialog: {},
+      shell: desktop.shell,
+      dialog: desktop.dialog,
+      safeStorage: desktop.safeStorage,
+      globalShortcut: desktop.globalShortcut,
     },
   } as unknown as Host;
   return {
     host,
+    app,
+    desktop,
     log,
     session,
     sources,
