@@ -8,6 +8,14 @@ export type FetchEvent = ExtendableEvent & {
   respondWith(response: Promise<Response>): void;
 };
 
+export type InstallEvent = ExtendableEvent & {
+  /** Not every browser has it. */
+  addRoutes?(route: {
+    condition: { urlPattern: { pathname: string } };
+    source: "network";
+  }): Promise<void>;
+};
+
 type NotificationEvent = ExtendableEvent & { readonly notification: Notification };
 
 type WindowClient = {
@@ -17,7 +25,7 @@ type WindowClient = {
 };
 
 type Events = {
-  install: ExtendableEvent;
+  install: InstallEvent;
   activate: ExtendableEvent;
   message: ExtendableEvent & { readonly data?: { readonly type?: string } };
   fetch: FetchEvent;

@@ -1,6 +1,6 @@
 import { dayMs } from "@/lib/durations";
 import { answerFor, type KeptFile, keptKey } from "./plan";
-import type { FetchEvent, WorkerScope } from "./worker-scope";
+import type { FetchEvent, InstallEvent, WorkerScope } from "./worker-scope";
 
 declare const self: WorkerScope;
 /** Put in by the build: the page, its fonts, icons and the code that every start needs. */
@@ -79,7 +79,19 @@ async function openRoute(route: string): Promise<void> {
   await app.focus();
 }
 
-self.addEventListener("install", (event) => event.waitUntil(install()));
+/**
+ * Telemetry passes by the worker. Nobody reads the answers to its reports: they would keep the worker
+ * busy for minutes, and a newer one takes over only from one that is idle.
+ */
+const letTelemetryPass = (event: InstallEvent) =>
+  event.addRoutes?.({
+    condition: { urlPattern: { pathname: "/telemetry/*" } },
+    source: "network",
+  });
+
+self.addEventListener("install", (event) => {
+  event.waitUntil(Promise.all([install(), letTelemetryPass(event)]));
+});
 self.addEventListener("activate", (event) => event.waitUntil(clean()));
 self.addEventListener("message", ({ data }) => {
   if (data?.type === "SKIP_WAITING") void self.skipWaiting();
