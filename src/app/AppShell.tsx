@@ -92,7 +92,8 @@ export function AppShell({ router }: { router: AppRouter }) {
   // Both layouts are the same elements: a phone that is turned keeps what is written and loaded.
   return (
     <ClientPeerWorld>
-      <div ref={columns} className="relative flex h-(--app-h) w-full overflow-hidden">
+      {/* Clipped, not hidden: the browser would scroll to a focused element beside the edge, for good. */}
+      <div ref={columns} className="relative flex h-(--app-h) w-full overflow-clip">
         <div
           ref={left}
           className={cn(

@@ -33,6 +33,8 @@ export interface ClientStores extends WorldTables {
   readonly settings: Readable<UserSettings | null>;
   readonly notificationState: Readable<NotificationState | null>;
   readonly newsUnread: Readable<number>;
+  /** What the service has listed since the start: until then an empty list says nothing. */
+  readonly loadedLists: Readable<{ readonly news: boolean; readonly notifications: boolean }>;
   /** Of the one tab that runs the sync engine. */
   readonly syncPhase: Readable<SyncPhase>;
   readonly reconnectPhase: Readable<DialPhase>;

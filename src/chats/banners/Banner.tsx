@@ -21,12 +21,12 @@ export function Banner({ text, action, onAction, onDismiss, className, children 
     <div
       role="status"
       className={cn(
-        "flex shrink-0 items-center gap-2 rounded-xl bg-tint-rest py-1.5 pr-1.5 pl-3 text-sm",
+        "flex shrink-0 items-center gap-1.5 rounded-xl bg-tint-rest py-1.5 pr-1 pl-3 text-[0.8125rem] leading-[1.125rem]",
         className,
       )}
     >
       <p className="min-w-0 flex-1 text-pretty">{text}</p>
-      <Button variant="soft" size="sm" onClick={onAction}>
+      <Button variant="soft" size="xs" onClick={onAction}>
         {action}
       </Button>
       <IconButton icon={<X />} size="sm" title={t("ulmera.common.dismiss")} onClick={onDismiss} />

@@ -18,8 +18,12 @@ export function NotificationBell({ open, onToggle }: Props) {
       aria-expanded={open}
       onClick={onToggle}
       badge={
-        // A longer number grows to both sides: the bell stays in sight.
-        <CountBadge count={unread} isRinged className="translate-x-[calc(50%-0.5625rem)]" />
+        // A longer number grows away from the bell, which stays in sight.
+        <CountBadge
+          count={unread}
+          isRinged
+          className="-translate-y-0.5 translate-x-[calc(100%-1rem)]"
+        />
       }
     />
   );

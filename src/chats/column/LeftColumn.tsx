@@ -63,7 +63,7 @@ export function LeftColumn() {
       >
         <div className="relative flex min-h-0 flex-1 flex-col">
           <LeftHeader />
-          {!forumId && <Banners />}
+          {!forumId && !isSearching && <Banners />}
           <div className="relative flex min-h-0 flex-1 flex-col">
             <AnimatePresence initial={false}>
               {isSearching && <SearchResults key="search" />}

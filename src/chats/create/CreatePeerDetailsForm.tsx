@@ -20,7 +20,6 @@ import { optionalHandleSchema } from "@/widgets/name-and-handle/name-and-handle"
 import { StepFooter } from "./CreatePeerStep";
 import { InviteeStrip } from "./InviteeStrip";
 import type { NewChatKind } from "./kinds";
-import { closeCreatePeer } from "./start-screens";
 import { type NewChatDetails, type NewChatValues, submitNewChat } from "./submit-new-chat";
 
 const schema = z.object({
@@ -65,7 +64,6 @@ export function CreatePeerDetailsForm({ kind, invitees, details }: Props) {
     if (isHeldUp) return;
     const refusal = await submitNewChat({ ...values, kind, invitees, avatarFileId });
     if (refusal) form.setError(refusal.field, { message: refusal.message });
-    else closeCreatePeer();
   });
 
   return (

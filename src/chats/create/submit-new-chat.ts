@@ -6,6 +6,7 @@ import { translate } from "@/i18n/i18n";
 import { trackAnalytics } from "@/identity/analytics";
 import { uuidToString } from "@/schema/ids";
 import { showOwnChat } from "@/shell/links/show-chat";
+import { setCreatePeerOpen } from "@/shell/navigation/navigation-state";
 import type { NewChatKind } from "./kinds";
 
 export type NewChatValues = { title: string; handle: string; about: string };
@@ -42,6 +43,8 @@ export async function submitNewChat(chat: NewChat): Promise<Refusal | null> {
       inviteUserIds: invitees.flatMap(({ id }) => uuidToString(id) ?? []),
     });
     trackAnalytics("create_peer", { kind });
+    // Both are one step: nobody comes back to a form that is done.
+    setCreatePeerOpen(false);
     showOwnChat(chatId);
     return null;
   } catch (error) {

@@ -83,6 +83,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     settings: world.settings,
     notificationState: world.notificationState,
     newsUnread: world.newsUnread,
+    loadedLists: world.loadedLists,
     reconnectPhase: supervisor?.phase ?? new ValueStore<DialPhase>(DialPhase.Idle),
     pendingByTimeline: (timelineId) => screen.messagesOf(timelineId),
     // The message may still be here, or with the master already.

@@ -67,8 +67,8 @@ export function mirroredStores(
     store: store as TableStore<unknown>,
     ...packing,
   });
-  const { selfId, settings, notificationState, connection, newsUnread } = world;
-  const values = { selfId, settings, notificationState, connection, newsUnread };
+  const { selfId, settings, notificationState, connection, newsUnread, loadedLists } = world;
+  const values = { selfId, settings, notificationState, connection, newsUnread, loadedLists };
   return {
     tables: new Map([
       ...worldTableNames.map((name) => [name, table(world.tables[name])] as const),

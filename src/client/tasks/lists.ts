@@ -4,14 +4,13 @@ import { SyncPhase } from "@/wire/phases";
 import type { ClientCore } from "../core/client-core";
 
 /** Fetches what no event brings, whenever there is a line again: news, and once the bell's list. */
-export function keepListsFresh({ engine, zones }: ClientCore): Unsubscribe {
-  let areNotificationsLoaded = false;
+export function keepListsFresh({ engine, zones, world }: ClientCore): Unsubscribe {
+  let areNotificationsAsked = false;
   const bootstrapNotifications = async () => {
-    if (areNotificationsLoaded) return;
-    areNotificationsLoaded = true;
-    await zones.notifications.list().catch(() => {
-      areNotificationsLoaded = false;
-    });
+    if (areNotificationsAsked || world.loadedLists.get().notifications) return;
+    areNotificationsAsked = true;
+    await zones.notifications.list().catch(() => {});
+    areNotificationsAsked = false;
   };
   return engine.phase.subscribe((phase) => {
     if (phase !== SyncPhase.Live) return;

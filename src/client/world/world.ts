@@ -75,6 +75,8 @@ export class World {
   readonly settings = new ValueStore<UserSettings | null>(null);
   readonly notificationState = new ValueStore<NotificationState | null>(null);
   readonly newsUnread = new ValueStore(0);
+  /** What the service has listed since the start: until then an empty list says nothing. */
+  readonly loadedLists = new ValueStore({ news: false, notifications: false });
   readonly ownReactions = ownReactions(this);
   /**
    * By timeline: the last message that the service's own count of unread ones knows of. Events of
@@ -265,5 +267,6 @@ export class World {
     this.countedUpTo.clear();
     this.membersCountedTo.clear();
     this.clearNews();
+    this.loadedLists.set({ news: false, notifications: false });
   }
 }

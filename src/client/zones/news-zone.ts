@@ -65,6 +65,7 @@ export class NewsZone {
       const { posts, files, unreadCount } = await this.rpc.listNews(request, options);
       this.world.absorbNews(posts, files);
       this.world.newsUnread.set(unreadCount);
+      this.world.loadedLists.set({ ...this.world.loadedLists.get(), news: true });
     });
   }
 

@@ -41,7 +41,10 @@ export class NotificationsZone {
       for (const notification of answer.notifications) {
         absorbRecord(notifications, NotificationSchema, notification);
       }
-      if (isNewestPage) this.world.recountUnseen(answer.notifications, isWholeList);
+      if (isNewestPage) {
+        this.world.recountUnseen(answer.notifications, isWholeList);
+        this.world.loadedLists.set({ ...this.world.loadedLists.get(), notifications: true });
+      }
       return answer;
     });
   }

@@ -12,26 +12,15 @@ import { useDerived, useRow } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { jumpInChat } from "@/shell/navigation/jump-in-chat";
-import { rightPanel } from "@/shell/navigation/right-panel";
 import { setRsvpWithToast } from "./actions";
 import { EventDetailsGate } from "./EventDetailsGate";
 import { EventRow } from "./EventRow";
-import { EVENTS_WINDOW_MS } from "./tab-sections";
 
 type ShownEvent = Occurrence & { event: ChatEvent; eventId: string; isLive: boolean };
 
-const isTabOpen = (): boolean => {
-  const panel = rightPanel.get();
-  return panel?.kind === "info" && panel.tab === "events";
-};
-
-/**
- * The events of a chat that are on or to come; those that are on stand first. Beside the open tab only
- * those for which it doesn't look far enough ahead: nothing stands there twice.
- */
+/** The events of a chat that are on or to come; those that are on stand first. */
 function eventsToCome(chatId: string): ShownEvent[] {
   const now = minuteClock.get();
-  const firstMs = isTabOpen() ? now + EVENTS_WINDOW_MS : 0;
   const liveId = liveEventByChatStore.get().get(chatId)?.eventId;
   const shown = [...ulmera().stores.events.entries()].flatMap(([eventId, event]) => {
     if (uuidToString(event.chatId) !== chatId) return [];
@@ -40,7 +29,7 @@ function eventsToCome(chatId: string): ShownEvent[] {
     const isLive = eventId === liveId || (startMs <= now && now < endMs);
     // Of a series that has begun only the agenda knows whether it goes on.
     const isToCome = endMs > now || (event.rrule && !agendaLoaded.get());
-    if (startMs < firstMs || !(isLive || isToCome)) return [];
+    if (!isLive && !isToCome) return [];
     return [{ ...occurrence, event, eventId, isLive }];
   });
   return shown.sort((a, b) => Number(b.isLive) - Number(a.isLive) || a.startMs - b.startMs);

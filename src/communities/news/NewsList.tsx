@@ -5,7 +5,7 @@ import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { NewsFeedCard, NewsFeedRow, NewsRow } from "./NewsItems";
 import { markAllNewsRead, openNewsPost } from "./open-news";
-import { useNewsUnreadCount, useSortedNews } from "./sorted-news";
+import { useAreNewsKnown, useNewsUnreadCount, useSortedNews } from "./sorted-news";
 
 type ListProps = {
   limit?: number;
@@ -17,9 +17,10 @@ type ListProps = {
 export function NewsList({ limit, variant = "row", onOpen }: ListProps) {
   const translate = useTranslate();
   const posts = useSortedNews().slice(0, limit);
+  const areKnown = useAreNewsKnown();
   if (posts.length === 0) {
     return (
-      <p className="py-6 text-center text-muted-foreground text-sm">
+      <p className={cn("py-6 text-center text-muted-foreground text-sm", !areKnown && "invisible")}>
         {translate("ulmera.app.news.empty")}
       </p>
     );

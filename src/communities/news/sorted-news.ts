@@ -20,3 +20,7 @@ export const useSortedNews = (): readonly NewsPost[] =>
 
 export const useNewsUnreadCount = (): number =>
   useDerived(() => clientAtom.get()?.stores.newsUnread.get() ?? 0, []);
+
+/** Whether there is nothing when none is there: until the service has listed them nobody knows. */
+export const useAreNewsKnown = (): boolean =>
+  useDerived(() => clientAtom.get()?.stores.loadedLists.get().news ?? false, []);

@@ -36,10 +36,6 @@ export function MenuContent(props: MenuContentProps) {
       collisionPadding={{ top: canReact ? barPx : 8, bottom: 8, left: 8, right: 8 }}
       className={cn(actionMenuWidth, "has-data-[slot=emoji-picker]:max-w-none")}
       onKeyDown={moveInMenu}
-      onCloseAutoFocus={(event) => {
-        // An answer is being written already.
-        if (document.activeElement !== document.body) event.preventDefault();
-      }}
     >
       <MenuInside {...props} canReact={canReact} isWhole={isWhole} />
     </ContextMenuContent>

@@ -75,7 +75,7 @@ function DeliveryMark({ row, album, target, scheduledMode, onDelete }: MarkProps
     case "pending":
       return <Clock data-status={status} aria-hidden="true" />;
     case "read":
-      return <CheckCheck data-status={status} aria-hidden="true" className="text-info" />;
+      return <CheckCheck data-status={status} aria-hidden="true" />;
     default:
       return <Check data-status={status} aria-hidden="true" />;
   }

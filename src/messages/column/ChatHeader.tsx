@@ -71,7 +71,7 @@ function Identity({ chat, title, titleEmoji, subtitle, verified, onBack }: ChatH
           onClick={onBack}
         />
       )}
-      <span className="mr-2.5 flex [&_[data-slot=avatar]]:rounded-xl">
+      <span className="mr-2.5 flex [&_[data-slot=avatar]]:rounded-xl max-sm:[&_[data-slot=avatar]]:size-11">
         <ChatAvatar chat={chat} title={title} size="lg" />
       </span>
       <div className="min-w-0 flex-1">

@@ -2,6 +2,7 @@ import { MessageCircle } from "lucide-react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { closeHub } from "@/shell/navigation/navigation-state";
+import { selectChat } from "@/shell/navigation/select-chat";
 import { hubSlot } from "@/shell/slots/hub";
 import { Slot } from "@/shell/slots/slot";
 import { EmptyState } from "@/ui/controls/EmptyState";
@@ -16,6 +17,16 @@ export function EmptyPane({ isHubOpen }: { isHubOpen: boolean }) {
   const hasHub = useValue(hubSlot.filling) !== null;
   if (isHubOpen && hasHub) return <Slot of={hubSlot} onBack={onBack} />;
   return <EmptyMiddle onBack={onBack} />;
+}
+
+/** In place of a chat that an address names, until the user's chats are there. */
+export function ComingPane() {
+  const isCompact = useWindowSizeClass() === "compact";
+  return (
+    <div className="grain flex flex-1 flex-col">
+      {isCompact && <PageHeader title="" onBack={() => selectChat(null)} />}
+    </div>
+  );
 }
 
 function EmptyMiddle({ onBack }: { onBack?: () => void }) {

@@ -8,7 +8,7 @@ import { chatPeek, closeChatPeek, userPeek, useShownChat } from "@/shell/navigat
 import { selectChat } from "@/shell/navigation/select-chat";
 import { chatRefOf } from "@/text/chat-names";
 import { SyncPhase } from "@/wire/phases";
-import { EmptyPane } from "./EmptyPane";
+import { ComingPane, EmptyPane } from "./EmptyPane";
 import { ChatColumn, ForumPeekView, PersonPeekView } from "./loaded-parts";
 import { useLossTold } from "./use-loss-told";
 
@@ -54,6 +54,7 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
     if (isOwnForum) showOwnChat(chatId);
   }, [isOwnForum, chatId]);
 
+  if (!chat && !isLive) return <ComingPane />;
   if (!chat || !target) return <EmptyPane isHubOpen={isHubOpen} />;
   if (chat.kind === ChatKind.FORUM) {
     return isOwn ? <EmptyPane isHubOpen={isHubOpen} /> : <ForumPeekView chat={chat} />;

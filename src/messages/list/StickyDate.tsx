@@ -13,7 +13,10 @@ function Label({ date }: { date: number }) {
   return (
     <span
       aria-hidden="true"
-      className={cn(pillStyles, "mt-2 self-center font-semibold shadow-island")}
+      className={cn(
+        pillStyles,
+        "mt-2 self-center bg-island font-semibold shadow-[var(--hairline),var(--shadow-island)]",
+      )}
     >
       {useDayHeader(date)}
     </span>

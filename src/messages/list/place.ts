@@ -64,15 +64,21 @@ export class ListPlace {
     const { container, content } = elements;
     const ending = new AbortController();
     const options = { passive: true, signal: ending.signal };
-    const hold = (isHeld: boolean) => () => {
-      this.#isHeld = isHeld;
+    const drag = () => {
+      this.#isHeld = true;
+      this.#userMoves();
+    };
+    // A finger that only tapped moved nothing, though what it pressed may grow.
+    const letGo = () => {
+      if (!this.#isHeld) return;
+      this.#isHeld = false;
       this.#userMoves();
     };
     container.addEventListener("scroll", () => this.#scrolled(), options);
     container.addEventListener("wheel", () => this.#userMoves(), options);
-    container.addEventListener("touchmove", hold(true), options);
-    container.addEventListener("touchend", hold(false), options);
-    container.addEventListener("touchcancel", hold(false), options);
+    container.addEventListener("touchmove", drag, options);
+    container.addEventListener("touchend", letGo, options);
+    container.addEventListener("touchcancel", letGo, options);
     container.addEventListener("pointerdown", ({ target }) => {
       // Nothing but the scroll bar lies in the container itself.
       if (target === container) this.#userMoves();

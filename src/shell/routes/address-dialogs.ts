@@ -32,6 +32,8 @@ export type AddressDialog = {
   close(): void;
   /** The value is a page of the dialog: another page is no step for Back. */
   hasPages?: boolean;
+  /** What it was for is done when it closes: Back never leads to it again. */
+  isPassing?: boolean;
 };
 
 const dialogs = new Map<string, AddressDialog>();

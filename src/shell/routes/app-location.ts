@@ -150,3 +150,11 @@ export function canonicalAppUrl(url: string): string {
   }
   return query.size > 0 ? `${path}?${query}` : path;
 }
+
+/** Whether a dialog that nobody comes back to has closed between two addresses. */
+export function isPassed(url: string, next: string): boolean {
+  const [before, after] = [url, next].map((one) => new URLSearchParams(splitUrl(one)[1]));
+  return addressDialogs().some(
+    ({ key, isPassing }) => isPassing && before?.has(key) && !after?.has(key),
+  );
+}

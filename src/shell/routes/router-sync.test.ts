@@ -102,6 +102,15 @@ test("what the user opens is a step, and what he closes is a step back", async (
   expect(page.shown).toBe("/chats");
 });
 
+test("what made a chat isn't found again behind it", async () => {
+  const page = await open("/chats");
+  for (const url of ["/chats?new=private", "/chats?new=group", "/chat/5"]) {
+    page.show(url);
+    await rest();
+  }
+  expect(page.entries).toEqual(["/chats", "/chat/5"]);
+});
+
 test("an address that was written over a layer stays when the layer is left", async () => {
   const page = await open("/chats");
   page.show("/chats?settings");

@@ -1,4 +1,4 @@
-import { CHAT_LIST_PATH, canonicalAppUrl } from "./app-location";
+import { CHAT_LIST_PATH, canonicalAppUrl, isPassed } from "./app-location";
 
 /** The time in which whatever changes on the screen belongs to the step before. */
 export const ROUTER_SYNC_COOLDOWN_MS = 400;
@@ -81,6 +81,9 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
       current = url;
       index--;
       router.back();
+    } else if (isPassed(current, url)) {
+      // A new chat takes the place of the form that made it.
+      navigate(url, true);
     } else {
       navigate(url, false);
       cooldownEnd = screen.now() + ROUTER_SYNC_COOLDOWN_MS;

@@ -64,9 +64,13 @@ const shellDialogs: readonly AddressDialog[] = [
     },
     close: () => setCreatePeerOpen(false),
     hasPages: true,
+    isPassing: true,
   },
   dialogAbout("profile", profilePeekUserId, openProfilePeek, closeProfilePeek),
-  dialogAbout("join", pendingJoinSecretStore, openJoinSecret, clearJoinSecret, isInviteSecret),
+  {
+    ...dialogAbout("join", pendingJoinSecretStore, openJoinSecret, clearJoinSecret, isInviteSecret),
+    isPassing: true,
+  },
 ];
 
 for (const dialog of shellDialogs) registerAddressDialog(dialog);

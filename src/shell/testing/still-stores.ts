@@ -14,6 +14,7 @@ export function stillStores(world: World, pending = new PendingMessages()) {
     settings: world.settings,
     notificationState: world.notificationState,
     newsUnread: world.newsUnread,
+    loadedLists: world.loadedLists,
     syncPhase: new ValueStore<SyncPhase>(SyncPhase.Live),
     reconnectPhase: new ValueStore(DialPhase.Connected),
     pendingMessages: pending.rows,

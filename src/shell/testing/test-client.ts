@@ -88,6 +88,7 @@ export class TestClient implements Zones {
   constructor() {
     this.world.selfId.set(this.selfId);
     this.world.isRestored.set(true);
+    this.world.loadedLists.set({ news: true, notifications: true });
     this.users.resolveHandle.mockImplementation(async (handle) => {
       const owner = this.#owners.get(handle.toLowerCase());
       if (!owner) throw new Error("nobody has this handle");

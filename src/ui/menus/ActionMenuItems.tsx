@@ -58,7 +58,7 @@ function MenuRow({ item }: { item: ActionMenuItem }) {
           disabled={item.disabled}
           onSelect={choose(item)}
         >
-          <MenuItemContent icon={item.icon} trailing={item.trailing}>
+          <MenuItemContent icon={item.icon} trailing={item.trailing} destructive={item.destructive}>
             {item.label}
           </MenuItemContent>
         </MenuItem>

@@ -5,6 +5,7 @@ import { cn } from "@/ui/cn";
 import { Drawer } from "../overlays/Drawer";
 import { OverlayLayer, useOverlayLevel } from "../overlays/overlay-level";
 import { keepFromOpener } from "./keep-from-opener";
+import { keepNewFocus } from "./keep-new-focus";
 import { MenuContext } from "./menu-rows";
 import { SheetLine, SheetMenu } from "./SheetMenu";
 import { popupSurface } from "./styles";
@@ -91,6 +92,7 @@ export function ContextMenuContent({
       <Primitive.Content
         data-slot="context-menu-content"
         onClick={keepFromOpener}
+        onCloseAutoFocus={keepNewFocus}
         collisionPadding={8}
         // It doesn't slide in: a row would pass under the pointer, and the release would choose it.
         className={cn(

@@ -4,6 +4,7 @@ import { cn } from "@/ui/cn";
 import { Drawer, DrawerTrigger } from "../overlays/Drawer";
 import { OverlayLayer, useOverlayLevel } from "../overlays/overlay-level";
 import { keepFromOpener } from "./keep-from-opener";
+import { keepNewFocus } from "./keep-new-focus";
 import { MenuCheckMark, MenuContext, type WithInset } from "./menu-rows";
 import { SheetCheckRow, SheetMenu } from "./SheetMenu";
 import { popupCheckRow, popupList, popupRow } from "./styles";
@@ -60,6 +61,7 @@ export function DropdownMenuContent({
       <Primitive.Content
         data-slot="dropdown-menu-content"
         onClick={keepFromOpener}
+        onCloseAutoFocus={keepNewFocus}
         align={align}
         sideOffset={sideOffset}
         collisionPadding={8}

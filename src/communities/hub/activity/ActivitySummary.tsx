@@ -1,7 +1,10 @@
 import { Bell, Calendar, Check, Mail, MessageCircle, PhoneCall } from "lucide-react";
 import { motion } from "motion/react";
 import type { ReactNode } from "react";
+import { ulmera } from "@/client/current-client";
+import { agendaLoaded } from "@/derived/events/agenda";
 import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { openEventDetails } from "../../events/entry";
@@ -22,6 +25,8 @@ export function ActivitySummary({ signals }: { signals: HubSignals }) {
   const translate = useTranslate();
   const greeting = useGreeting();
   const { awaiting, live, missed, unreadChats, meeting } = signals;
+  const isAgendaKnown = useValue(agendaLoaded);
+  const areNotificationsKnown = useValue(ulmera().stores.loadedLists).notifications;
   const texts = "ulmera.hub.home.summary";
   const chips: SummaryChip[] = [];
   if (awaiting > 0) {
@@ -74,7 +79,12 @@ export function ActivitySummary({ signals }: { signals: HubSignals }) {
         {greeting}
       </h2>
       {chips.length === 0 ? (
-        <p className="flex items-center gap-2 text-muted-foreground text-sm">
+        <p
+          className={cn(
+            "flex items-center gap-2 text-muted-foreground text-sm",
+            !(isAgendaKnown && areNotificationsKnown) && "invisible",
+          )}
+        >
           <Check aria-hidden="true" className="size-4 stroke-2 text-success-text" />
           {translate(`${texts}.allClear`)}
         </p>

@@ -1,6 +1,8 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { ArrowUp, Bell, Calendar, CalendarDays, Check, Mail, PhoneCall } from "lucide-react";
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
+import { ulmera } from "@/client/current-client";
+import { agendaLoaded } from "@/derived/events/agenda";
 import { formatLongEventDay } from "@/derived/events/event-texts";
 import { eventIdOf } from "@/derived/events/occurrences";
 import {
@@ -84,6 +86,7 @@ type MeetingsProps = Pick<Props, "items" | "onMoreToday" | "onOpenCalendar"> & {
 function Meetings({ items, panelPx, onMoreToday, onOpenCalendar }: MeetingsProps) {
   const translate = useTranslate();
   const meetings = useDerived(() => todaysMeetings(items, minuteClock.get()), [items], isSameList);
+  const isKnown = useValue(agendaLoaded);
   const firstRow = useRef<HTMLDivElement>(null);
   const [rowPx, setRowPx] = useState(firstRowPx);
   // The height of a row follows the size of the text, and that changes the panel too.
@@ -123,7 +126,7 @@ function Meetings({ items, panelPx, onMoreToday, onOpenCalendar }: MeetingsProps
         </Button>
       )}
       {meetings.length === 0 && (
-        <p className="px-2 text-muted-foreground text-sm">
+        <p className={cn("px-2 text-muted-foreground text-sm", !isKnown && "invisible")}>
           {translate("ulmera.hub.home.noMeetingsToday")}
         </p>
       )}
@@ -135,12 +138,18 @@ function Notifications() {
   const translate = useTranslate();
   const pending = useInviteNotifications();
   const missed = useUnreadActivityNotifications();
+  const isKnown = useValue(ulmera().stores.loadedLists).notifications;
   const list = useRef<HTMLDivElement>(null);
   const rows = useMemo(() => [...pending, ...missed], [pending, missed]);
   const { fresh, queuedCount, showQueued } = useFreshRows(rows, list);
   if (rows.length === 0) {
     return (
-      <p className="flex items-center gap-2 px-2 text-muted-foreground text-sm">
+      <p
+        className={cn(
+          "flex items-center gap-2 px-2 text-muted-foreground text-sm",
+          !isKnown && "invisible",
+        )}
+      >
         <Check aria-hidden="true" className="size-4 stroke-2 text-success-text" />
         {translate("ulmera.hub.home.summary.allClear")}
       </p>
