@@ -199,7 +199,7 @@ test("a topic is made, written in and muted, and the others see it live", async 
   await topic(his).click();
   await press(his, "Chat actions");
   await his.getByRole("menuitem", { name: "Mute" }).click();
-  await his.getByRole("menuitem", { name: "Mute forever" }).click();
+  await his.getByRole("menuitem", { name: "Forever" }).click();
   await press(his, "Chat actions");
   await expect(his.getByRole("menuitem", { name: "Unmute" })).toBeVisible();
 });
