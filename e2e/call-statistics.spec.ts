@@ -29,5 +29,6 @@ test("over a narrow line the statistics say what holds the picture back", async 
   await expect(statistics).toContainText(/Camera.*Bitrate\d+ kbps/);
   await narrowTo(bytesPerSecond);
   await expect(statistics).toContainText("Limited bybandwidth", { timeout: 60_000 });
+  await expect(statistics).toContainText("Poor", { timeout: 30_000 });
   await service.stop();
 });

@@ -132,7 +132,9 @@ test("a chat's sounds are dropped, named, renamed and removed in quick clicks, f
   const openSounds = () => settings.getByRole("button", { name: "Soundboard" }).click();
   const sounds = settings.locator("[data-sound]");
   const name = async (title: string, text: string) => {
-    await page.getByRole("dialog", { name: title }).getByLabel("Name").fill(text);
+    const field = page.getByRole("dialog", { name: title }).getByLabel("Name");
+    await expect(field).toBeFocused();
+    await field.fill(text);
     await page.keyboard.press("Enter");
     await expect(sounds.filter({ hasText: text })).toBeVisible();
   };
@@ -144,7 +146,7 @@ test("a chat's sounds are dropped, named, renamed and removed in quick clicks, f
   await name("Edit sound", "Goose");
   await sounds.evaluateAll((rows) => {
     for (const row of rows.slice(0, 2))
-      row.querySelector<HTMLElement>("button:last-child")?.click();
+      row.querySelector<HTMLElement>('[aria-label="Remove sound"]')?.click();
   });
   await expect(sounds).toHaveText([/Goose/]);
   await page.reload();

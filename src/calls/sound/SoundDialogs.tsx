@@ -1,9 +1,25 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { isCoarsePointer } from "@/ui/pointer";
 import { SoundLabelForm } from "./SoundLabelForm";
 import { type SoundLabelValues, splitSoundLabel } from "./sound-label";
+
+/** What a dialog shows, which is still needed while it fades. */
+function useShown<Value>(value: Value | null): Value | null {
+  const [last, setLast] = useState(value);
+  if (value !== null && value !== last) setLast(value);
+  return value ?? last;
+}
+
+/** On a phone it would bring up the keyboard over the rest. */
+function focusName(event: Event): void {
+  event.preventDefault();
+  const panel = event.currentTarget as HTMLElement;
+  const name = isCoarsePointer() ? null : panel.querySelector("input");
+  (name ?? panel).focus();
+}
 
 type Props = {
   onClose: () => void;
@@ -18,16 +34,17 @@ type AddProps = Props & {
 /** Names a sound before it is uploaded. */
 export function AddSoundDialog({ file, onClose, onSubmit }: AddProps) {
   const translate = useTranslate();
+  const shown = useShown(file);
   return (
     <SoundDialog
       open={file !== null}
       title={translate("ulmera.soundboard.add.title")}
       onClose={onClose}
     >
-      {file && (
+      {shown && (
         <SoundLabelForm
-          key={`${file.name}:${file.size}`}
-          fileName={file.name}
+          key={`${shown.name}:${shown.size}`}
+          fileName={shown.name}
           submitLabel={translate("common.actions.add")}
           onSubmit={onSubmit}
         />
@@ -43,16 +60,17 @@ type EditProps = Props & {
 
 export function EditSoundDialog({ label, onClose, onSubmit }: EditProps) {
   const translate = useTranslate();
+  const shown = useShown(label);
   return (
     <SoundDialog
       open={label !== null}
       title={translate("ulmera.soundboard.edit.title")}
       onClose={onClose}
     >
-      {label !== null && (
+      {shown !== null && (
         <SoundLabelForm
-          key={label}
-          initial={splitSoundLabel(label)}
+          key={shown}
+          initial={splitSoundLabel(shown)}
           submitLabel={translate("common.actions.save")}
           onSubmit={onSubmit}
         />
@@ -70,7 +88,12 @@ type SoundDialogProps = {
 
 const SoundDialog = ({ open, title, onClose, children }: SoundDialogProps) => (
   <ResponsiveDialog open={open} onOpenChange={(isOpen) => isOpen || onClose()}>
-    <ResponsiveDialogContent fullscreen aria-describedby={undefined} className="sm:max-w-100">
+    <ResponsiveDialogContent
+      fullscreen
+      aria-describedby={undefined}
+      onOpenAutoFocus={focusName}
+      className="sm:max-w-100"
+    >
       <DialogHeader>
         <DialogTitle>{title}</DialogTitle>
       </DialogHeader>

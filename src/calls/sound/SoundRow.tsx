@@ -49,17 +49,20 @@ export function SoundRow(props: Props) {
       >
         {soundLabelEmoji(sound.label)}
       </button>
-      <button
-        {...edit}
-        className={cn(
-          "w-34 min-w-0 max-w-40 truncate rounded-sm text-left font-semibold text-sm max-sm:flex-1",
-          focusRing,
-          isPlaying && "text-primary-text",
-        )}
-      >
-        {soundLabelName(sound.label) || translate("ulmera.settings.packs.unnamed")}
-      </button>
-      <SeekLine {...props} position={position} />
+      {/* In a narrow window the line stands below the name, and only while it moves. */}
+      <span className="flex min-w-0 flex-1 gap-x-2.5 max-sm:flex-col sm:items-center">
+        <button
+          {...edit}
+          className={cn(
+            "min-w-0 truncate rounded-sm text-left font-semibold text-sm sm:w-34 sm:max-w-40 sm:shrink-0",
+            focusRing,
+            isPlaying && "text-primary-text",
+          )}
+        >
+          {soundLabelName(sound.label) || translate("ulmera.settings.packs.unnamed")}
+        </button>
+        <SeekLine {...props} position={position} />
+      </span>
       <span className="flex shrink-0">
         <IconButton
           size="sm"
@@ -92,9 +95,9 @@ function SeekLine({
   const { current, duration } = position ?? { current: 0, duration: 0 };
   if (duration > 0 && duration !== known) setKnown(duration);
   const length = known || 1;
-  const time = "w-8 shrink-0 text-muted-foreground text-xs tabular-nums";
+  const time = "shrink-0 text-muted-foreground text-xs tabular-nums sm:w-8";
   return (
-    <span className="flex min-w-0 flex-1 items-center gap-2.5 max-sm:group-data-[sound=idle]/sound:hidden">
+    <span className="flex min-w-0 items-center gap-2.5 max-sm:group-data-[sound=idle]/sound:hidden sm:flex-1">
       <time className={cn(time, "text-right")}>{formatPlayClock(current)}</time>
       <Slider
         aria-label={translate("ulmera.settings.packs.seek")}
