@@ -155,7 +155,11 @@ test("a window without a frame lists the news, and a page that failed takes a re
   const news = page.getByRole("button", { name: "App news" });
   await expect(news).toHaveText("1");
   await news.click();
-  await page.getByRole("button", { name: /^Calls sound calmer/ }).click();
+  // The first page lists it too.
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Calls sound calmer/ })
+    .click();
   const post = dialog(page, "Calls sound calmer");
   await expect(post).toBeVisible();
   await page.keyboard.press("Escape");
