@@ -5,6 +5,7 @@ import {
   Room,
   RoomEvent,
   setLogLevel,
+  Track,
 } from "livekit-client";
 import {
   disconnectReasons,
@@ -55,6 +56,15 @@ export class LiveRoom implements MediaRoom {
   async connect(url: string, token: string): Promise<void> {
     addEventListener("pagehide", this.disconnect);
     await this.#room.connect(url, token);
+  }
+
+  /** Switches the microphone on. Whoever may only listen isn't even asked for one. */
+  async startSpeaking(): Promise<void> {
+    const { canPublish, canPublishSources = [] } = this.#room.localParticipant.permissions ?? {};
+    const microphone = Track.sourceToProto(Track.Source.Microphone);
+    if (canPublish && canPublishSources.includes(microphone)) {
+      await this.local.setMicrophoneEnabled(true);
+    }
   }
 
   /** For good. */

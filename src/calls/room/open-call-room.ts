@@ -42,7 +42,7 @@ export function openCallRoom(
     await live.connect(livekitUrl, livekitToken);
     if (isOver) return;
     // Whoever has no microphone, or gives none, listens. The room has told of it.
-    await live.local.setMicrophoneEnabled(true).catch(() => {});
+    await live.startSpeaking().catch(() => {});
   };
   open().catch((error) => {
     if (isOver) return;
