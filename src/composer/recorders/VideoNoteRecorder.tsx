@@ -39,7 +39,7 @@ export function VideoNoteRecorder(props: VideoNoteRecorderProps) {
           // The composer's own menus lie below.
           onContextMenu={(event) => event.stopPropagation()}
           style={{ zIndex: escapeLevels.recorder }}
-          className="fixed inset-0 grid place-content-center justify-items-center gap-6 bg-overlay/80 text-overlay-foreground outline-hidden backdrop-blur-md transition-opacity duration-150 starting:opacity-0"
+          className="fixed inset-0 top-(--titlebar-h) grid place-content-center justify-items-center gap-6 bg-overlay/80 text-overlay-foreground outline-hidden backdrop-blur-md transition-opacity duration-150 starting:opacity-0"
         >
           <Dialog.Title className="sr-only">
             {translate("ulmera.middle.composer.recordVideoNote")}

@@ -38,7 +38,7 @@ export function EditorFrame({ title, isLocked = false, onCancel, ...props }: Pro
       <Dialog.Portal>
         <Dialog.Overlay
           style={{ zIndex: level }}
-          className="fixed inset-0 bg-overlay/70 transition-opacity duration-150 starting:opacity-0"
+          className="fixed inset-0 top-(--titlebar-h) bg-overlay/70 transition-opacity duration-150 starting:opacity-0"
         />
         <Dialog.Content
           asChild

@@ -95,13 +95,16 @@ export function OverlayPanel({
   );
 }
 
-/** A press on it closes the overlay and nothing else: it mustn't press what the overlay stands in. */
+/**
+ * A press on it closes the overlay and nothing else: it mustn't press what the overlay stands in. The
+ * title bar is the window's, and stays as it is.
+ */
 export function OverlayBackdrop({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
   return (
     <Primitive.Overlay
       data-slot="overlay-backdrop"
       className={cn(
-        "backdrop-motion fixed inset-0 bg-overlay/60",
+        "backdrop-motion fixed inset-0 top-(--titlebar-h) bg-overlay/60",
         // Over another one it only sets that overlay back: the page is dark already.
         "[[data-slot=overlay-backdrop]~&]:bg-overlay/30",
         className,

@@ -64,7 +64,7 @@ export function MediaViewer({ open, onOpenChange }: Props) {
             event.preventDefault();
             returnFocus(event.currentTarget as Element);
           }}
-          className="backdrop-motion fixed inset-0 grid touch-none select-none place-items-center overflow-hidden text-overlay-foreground outline-hidden"
+          className="backdrop-motion fixed inset-0 top-(--titlebar-h) grid touch-none select-none place-items-center overflow-hidden text-overlay-foreground outline-hidden"
         >
           {file && (
             <OverlayLayer level={level}>

@@ -26,7 +26,7 @@ export function ViewerBar({ file, counter, onZoom }: Props) {
     onZoom(step);
   };
   return (
-    <div className="pointer-events-none absolute inset-x-0 top-(--titlebar-h) z-1 flex h-[calc(4rem+var(--safe-top))] items-center gap-1 pt-(--safe-top) pr-3 pl-5 sm:h-20 sm:bg-linear-to-b sm:from-overlay/70 sm:pr-5 sm:pl-6">
+    <div className="pointer-events-none absolute inset-x-0 top-0 z-1 flex h-[calc(4rem+var(--safe-top))] items-center gap-1 pt-(--safe-top) pr-3 pl-5 sm:h-20 sm:bg-linear-to-b sm:from-overlay/70 sm:pr-5 sm:pl-6">
       <Primitive.Title className="mr-auto font-semibold text-sm tabular-nums">
         {counter}
         <span className="sr-only">{file.fileName || translate("ulmera.middle.media.file")}</span>

@@ -68,7 +68,7 @@ function WindowControls() {
   return (
     <div
       data-above-dialogs=""
-      className="pointer-events-auto fixed top-0 right-0 z-(--level-window) flex bg-background"
+      className="pointer-events-auto fixed top-0 right-0 z-(--level-window) flex"
     >
       {control("window_minimize", "Minimize", <Minus />)}
       {control("window_maximize_toggle", "Maximize", <Square className="size-3.5!" />)}
