@@ -1,12 +1,17 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { sentenceOf } from "./core/start-problem";
-import { parseOptions } from "./options";
+import { helpText, parseOptions } from "./options";
 import { signInLines } from "./seed/leads";
 import { startService } from "./service";
 
 // Runs from dist/service, beside the built page.
 const project = fileURLToPath(new URL("../..", import.meta.url));
+
+if (process.argv.includes("--help")) {
+  console.log(helpText());
+  process.exit();
+}
 
 try {
   const options = parseOptions(process.argv.slice(2), join(project, ".data"));

@@ -57,6 +57,30 @@ const defaults = {
   previews: "on",
 };
 
+const explanations: Record<keyof typeof defaults, string> = {
+  host: "the address to listen on; 0.0.0.0 lets other machines in",
+  port: "where to listen; 0 takes a free port",
+  data: "the folder of the database and the files",
+  seed: "whom and what a new database begins with",
+  edition: "the first page: for everybody, or for a company with its calendar",
+  cycle: "the stage of the release that pages name",
+  registration: "who may make an account",
+  names: "further host names by which a proxy reaches the service",
+  address: "the IPv4 address for calls when a proxy stands before the service",
+  previews: "whether linked web pages are fetched",
+};
+
+/** What each option does, and takes. */
+export function helpText(): string {
+  const lines = Object.entries(explanations).map(([name, explanation]) => {
+    const option = name as keyof typeof defaults;
+    const taken = option in choices ? choices[option as keyof typeof choices].join("|") : "…";
+    const usual = defaults[option] && ` (${defaults[option]})`;
+    return `  ${`--${name} ${taken}`.padEnd(56)}${explanation}${usual}`;
+  });
+  return `Options, and what each is without being named:\n\n${lines.join("\n")}`;
+}
+
 function readArguments(args: string[]): typeof defaults {
   const names = Object.keys(defaults);
   const options = Object.fromEntries(names.map((name) => [name, { type: "string" } as const]));

@@ -38,6 +38,7 @@ export function ForumPanel({ forumId }: { forumId: string }) {
   if (!forum) return null;
   return (
     <motion.section
+      data-forum-panel
       aria-label={forum.title}
       initial={{ x: "100%" }}
       animate={{ x: 0 }}

@@ -19,7 +19,9 @@ type Opener = RefObject<Element | null>;
 /** Gives the keyboard back to where it was, unless the user has gone elsewhere. */
 function returnFocus({ current: opener }: Opener): void {
   if (document.activeElement !== document.body) return;
-  if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
+  // The topics of a new forum have taken its place.
+  const place = opener?.isConnected ? opener : document.querySelector("[data-forum-panel] button");
+  if (place instanceof HTMLElement) place.focus();
 }
 
 /** The flow while it is open, and while it goes away. */

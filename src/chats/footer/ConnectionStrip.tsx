@@ -32,7 +32,8 @@ export function ConnectionStrip(props: { isInitialSyncing: boolean }) {
             {kind !== "reconnectIn" && spinner}
             <Icon
               aria-hidden="true"
-              className="size-4 animate-bounce stroke-2 text-warning-text motion-reduce:animate-none"
+              // A few times are enough: the line may stay away for hours.
+              className="size-4 animate-bounce stroke-2 text-warning-text [animation-iteration-count:5] motion-reduce:animate-none"
             />
             <span className="min-w-0 flex-1 truncate tabular-nums">
               {kind === "reconnectIn" && t("ulmera.connection.retryIn", { count: seconds })}

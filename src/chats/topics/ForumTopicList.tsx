@@ -36,7 +36,7 @@ export function ForumTopicList({ forumId }: { forumId: string }) {
   }
   return (
     <ListMenu menuOf={menuOf} className="flex min-h-0 flex-1 flex-col">
-      <ul ref={list} className="min-h-0 flex-1 overflow-y-auto overscroll-contain py-0.5 pr-2">
+      <ul ref={list} className="min-h-0 flex-1 overflow-y-auto overscroll-contain py-1 pr-2">
         {rows.map((row) => (
           <li key={row.chatId}>
             <ForumTopicRow

@@ -1,3 +1,4 @@
+import { hasDatabases } from "@/lib/has-databases";
 import type { DatabaseLayout } from "./idb-connection";
 import { IdbStorage } from "./idb-storage";
 import { type CacheStorage, MemoryStorage } from "./storage";
@@ -11,8 +12,7 @@ const backends = new Map<string, CacheStorage>();
 export function openBackend(layout: DatabaseLayout): CacheStorage {
   const known = backends.get(layout.name);
   if (known) return known;
-  const hasDatabases = typeof indexedDB !== "undefined";
-  const backend = hasDatabases ? new IdbStorage(layout) : new MemoryStorage();
+  const backend = hasDatabases() ? new IdbStorage(layout) : new MemoryStorage();
   backends.set(layout.name, backend);
   return backend;
 }

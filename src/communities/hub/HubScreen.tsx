@@ -1,11 +1,11 @@
+import { Suspense } from "react";
 import { useUpcomingAgenda } from "@/derived/events/use-agenda";
 import { useAppModeFeatures } from "@/shell/app-mode";
 import { NowPlayingStrip } from "@/widgets/audio-player/NowPlayingStrip";
-import { ActivityHub } from "./activity/ActivityHub";
 import { HubFrame } from "./HubFrame";
 import { HubHeaderActions } from "./HubHeaderActions";
 import { HubLiveStrip } from "./HubLiveStrip";
-import { HomeHub } from "./home/HomeHub";
+import { ActivityHub, HomeHub } from "./halves";
 
 /** The first page of the day: who waits, what is next, what is new. */
 export function HubScreen({ onBack }: { onBack?: () => void }) {
@@ -22,7 +22,7 @@ export function HubScreen({ onBack }: { onBack?: () => void }) {
         </>
       }
     >
-      {hasHubCalendar ? <HomeHub items={items} /> : <ActivityHub />}
+      <Suspense>{hasHubCalendar ? <HomeHub items={items} /> : <ActivityHub />}</Suspense>
     </HubFrame>
   );
 }

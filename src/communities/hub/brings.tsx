@@ -8,14 +8,16 @@ import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { HubCalendar } from "../calendar/entry";
 import { NewsList } from "../news/entry";
 import { HubFrame } from "./HubFrame";
+import { ActivityHub, HomeHub } from "./halves";
 
 /** Comes with what it shows at once, so that one needn't wait for the other. */
 const LoadedHub = startPart(async () => {
-  const inside = appModeFeatures.get().hasHubCalendar ? HubCalendar : NewsList;
+  const { hasHubCalendar } = appModeFeatures.get();
+  const parts = hasHubCalendar ? [HomeHub, HubCalendar] : [ActivityHub, NewsList];
   // Where it is drawn a failure is told.
-  const insideLoaded = inside.load().catch(() => {});
+  const inside = Promise.allSettled(parts.map((part) => part.load()));
   const { HubScreen } = await import("./HubScreen");
-  await insideLoaded;
+  await inside;
   return HubScreen;
 });
 

@@ -1,7 +1,7 @@
 import { emojiFont } from "@/ui/emoji/emoji-font";
 import "./bubble.css";
 import { Check } from "lucide-react";
-import { type MouseEvent, memo, type ReactNode } from "react";
+import { type MouseEvent, memo, type ReactNode, useId } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { type MessageBubbleProps, messageContent } from "@/shell/slots/message-bubble";
 import { Slot } from "@/shell/slots/slot";
@@ -34,9 +34,13 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
     // A double click on words selects one of them.
     if (canReply && !getSelection()?.toString().trim()) props.onReply(row);
   };
+  const bodyId = useId();
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: by keyboard the message's menu does the same
     <article
+      // Who wrote it stands only over the first of several, and never over own ones.
+      aria-label={facts.senderName}
+      aria-describedby={bodyId}
       data-middle-message-id={String(row.msgId)}
       data-right={flag(isRight)}
       data-first={flag(isFirstInGroup)}
@@ -52,7 +56,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
       {(isWide || (!facts.isOut && facts.isGroupLike)) && (
         <SenderPicture {...{ row, facts }} chatId={target.chatId} isShown={isLastInGroup} />
       )}
-      <div className="message-body">
+      <div id={bodyId} className="message-body">
         <Body bubble={props} facts={facts} />
         {hasControls && (
           <Slot

@@ -2,6 +2,7 @@ import { Check, CheckCheck, Clock, Eye, Pencil, Pin } from "lucide-react";
 import { ulmera } from "@/client/current-client";
 import { wordsRowOf } from "@/derived/messages/album";
 import type { MessageRow } from "@/derived/messages/message-row";
+import { translate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
 import type { MessageBubbleProps } from "@/shell/slots/message-bubble";
 import { FailedMark } from "./FailedMark";
@@ -58,6 +59,8 @@ export function readStatusOf(
 export const worstStatus = (statuses: readonly ReadStatus[]): ReadStatus =>
   readStatuses.find((status) => statuses.includes(status)) ?? "sent";
 
+const statusIcons = { pending: Clock, sent: Check, read: CheckCheck };
+
 type MarkProps = Pick<Props, "row" | "album" | "target" | "scheduledMode" | "onDelete">;
 
 /** What became of an own message. On its own, so that a read receipt draws nothing but marks. */
@@ -72,11 +75,10 @@ function DeliveryMark({ row, album, target, scheduledMode, onDelete }: MarkProps
   switch (status) {
     case "failed":
       return <FailedMark row={row} album={album} onDelete={onDelete} />;
-    case "pending":
-      return <Clock data-status={status} aria-hidden="true" />;
-    case "read":
-      return <CheckCheck data-status={status} aria-hidden="true" />;
-    default:
-      return <Check data-status={status} aria-hidden="true" />;
+    default: {
+      const Icon = statusIcons[status];
+      const label = translate(`ulmera.middle.bubble.status.${status}`);
+      return <Icon data-status={status} role="img" aria-label={label} />;
+    }
   }
 }

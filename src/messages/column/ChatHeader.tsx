@@ -75,7 +75,7 @@ function Identity({ chat, title, titleEmoji, subtitle, verified, onBack }: ChatH
         <ChatAvatar chat={chat} title={title} size="lg" />
       </span>
       <div className="min-w-0 flex-1">
-        <h2 className="flex items-center gap-1.5 font-bold font-title text-base leading-snug">
+        <h1 className="flex items-center gap-1.5 font-bold font-title text-base leading-snug">
           <span className="truncate">{title || translate("common.appName")}</span>
           {verified && (
             <VerifiedBadge
@@ -86,7 +86,7 @@ function Identity({ chat, title, titleEmoji, subtitle, verified, onBack }: ChatH
             />
           )}
           {titleEmoji && <span>{titleEmoji}</span>}
-        </h2>
+        </h1>
         <p
           className={cn(
             "truncate text-xs",

@@ -1,4 +1,5 @@
 import type { ReactNode, Ref } from "react";
+import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import {
   type MessageBubbleProps,
@@ -38,6 +39,7 @@ export function MessageArea({ ref, place, items, view, selectedMessageIds, child
     <div
       ref={ref}
       role="group"
+      aria-label={useTranslate()("ulmera.middle.list.label")}
       data-message-list
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move in it
       tabIndex={0}

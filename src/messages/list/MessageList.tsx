@@ -18,6 +18,7 @@ import { rowsOfItem } from "./items";
 import { ListRow } from "./ListRow";
 import { MessageArea } from "./MessageArea";
 import { NewMessageVoice } from "./NewMessageVoice";
+import { useOneStop } from "./one-stop";
 import { ListPlace } from "./place";
 import { RowsFrame } from "./RowsFrame";
 import { StickyDate } from "./StickyDate";
@@ -188,6 +189,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
   usePostViews(shown, place, timelineId);
 
   useDragSelection({ ...props, place, container, items });
+  useOneStop(container);
 
   const view = useView({ ...props, isWide: useValue(place.isWide) });
   const { start, end } = rangeOf(window, items.length);

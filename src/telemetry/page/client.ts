@@ -6,6 +6,7 @@ import {
   SpanStatusCode,
   trace,
 } from "@opentelemetry/api";
+import { hasDatabases } from "@/lib/has-databases";
 import { isRecord } from "@/lib/is-record";
 import { pathHider } from "@/lib/telemetry/hide-paths";
 import { diagnosticValue } from "@/lib/telemetry/sanitize";
@@ -547,7 +548,7 @@ export async function createAppTelemetry(
     "vcs.ref.head.revision": options.commit,
   };
   const signals = createSignals({ endpoint, scope: "ulmera.client", resource, metricResource });
-  const hasOutbox = options.persistentErrors !== false && typeof indexedDB !== "undefined";
+  const hasOutbox = options.persistentErrors !== false && hasDatabases();
   const names = hasOutbox ? await createTabErrorOutboxNames(() => signals.lose()) : null;
   try {
     return new PageTelemetry(options, endpoint, signals, resource, names);

@@ -16,6 +16,8 @@ if (typeof document !== "undefined") {
   document.addEventListener("focusout", (event) => {
     if (event.relatedTarget) return;
     const left = event.target as Element;
+    // A button that is off after its press, or a step that is done, says nothing about the page below.
+    if (left.closest("[role=dialog], [role=alertdialog]")) return;
     // Some browsers also report the removal of the focused element: that isn't a choice.
     queueMicrotask(() => {
       if (left.isConnected && document.activeElement === document.body) visit(null);

@@ -100,6 +100,7 @@ export function PeoplePicker({
         </ul>
       )}
       <Command.List
+        label={t("ulmera.people.searchPlaceholder")}
         className={cn(
           "overflow-y-auto overscroll-contain",
           fill ? "min-h-0" : "max-h-80",
@@ -116,7 +117,10 @@ export function PeoplePicker({
             </span>
           </Command.Item>
         ))}
-        {shownActions.length > 0 && !isEmpty && <hr className="mx-2 my-2 border-border border-t" />}
+        {shownActions.length > 0 && !isEmpty && (
+          // To screen readers a list of choices holds nothing but choices.
+          <div aria-hidden="true" className="mx-2 my-2 border-border border-t" />
+        )}
         {candidates.map(({ user, relation }) => {
           const { isAllowed, reason } = judge(gate, relation);
           return (
