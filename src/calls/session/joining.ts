@@ -17,6 +17,7 @@ import { chatIdOfCall, isInRoster } from "@/derived/calls/roster";
 import { trackAnalytics } from "@/identity/analytics";
 import { SingleFlight } from "@/lib/single-flight";
 import { uuidToString } from "@/schema/ids";
+import { previewInviteLink } from "@/shell/links/link-previews";
 import { pageLog } from "@/telemetry/page-log";
 import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 
@@ -47,14 +48,29 @@ export function joinCall(callId: string): Promise<CallSession | null> {
 }
 
 /** For somebody with an account, who takes part under their own name. */
-export const joinCallByLink = (secret: string): Promise<CallSession | null> =>
-  join(`link:${secret}`, async ({ stores, calls }) => {
+export async function joinCallByLink(secret: string): Promise<CallSession | null> {
+  // A join leaves the running call first, which would end it for somebody who is alone there.
+  if (callStateStore.get().activeSession) {
+    const callId = await callBehind(secret);
+    if (callId !== null && callId === callStateStore.get().activeSession?.callId) {
+      setCallMinimized(false);
+      return joinCall(callId);
+    }
+  }
+  return join(`link:${secret}`, async ({ stores, calls }) => {
     const self = stores.users.get(stores.selfId.get() ?? "");
     const answer = await calls.joinAsGuest(secret, self?.displayName || "user");
     const callId = uuidToString(answer.me?.callId);
     if (callId === null) throw new Error("join by link: response without call id");
     return { ...answer, callId };
   });
+}
+
+/** Null when that can't be found out: the join says what is wrong. */
+async function callBehind(secret: string): Promise<string | null> {
+  const preview = await previewInviteLink(secret).catch(() => null);
+  return preview?.kind.case === "call" ? uuidToString(preview.kind.value.chat?.callId) : null;
+}
 
 /** The user doesn't want to wait for the answer. */
 export function cancelJoin(): void {

@@ -3,6 +3,7 @@ import { create } from "@bufbuild/protobuf";
 import { type CallParticipant, CallParticipantSchema } from "@proto/ulmera/v1/domain/call_pb";
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { JoinCallAsGuestResponseSchema } from "@proto/ulmera/v1/rpc/call_pb";
+import { PreviewLinkResponseSchema } from "@proto/ulmera/v1/rpc/invite_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
@@ -11,11 +12,12 @@ import {
   CallMinimizedMode,
   callStateStore,
   endCallSessionLocally,
+  setCallMinimized,
   setCallReconnecting,
 } from "@/derived/calls/call-session";
 import { outgoingRing } from "@/derived/calls/outgoing-ring";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
-import { TestClient } from "@/shell/testing/test-client";
+import { makeChat, TestClient } from "@/shell/testing/test-client";
 import { uiSounds } from "@/shell/ui-sounds";
 import { SyncPhase } from "@/wire/phases";
 import { cancelJoin, endCallsWithClient, joinCall, joinCallByLink } from "./joining";
@@ -175,6 +177,14 @@ test("a link leads into its call, under the user's own name", async () => {
   client.calls.joinAsGuest.mockResolvedValueOnce(answerTo(callX));
   expect(await joinCallByLink("secret")).toMatchObject({ callId: callX, chatId: null });
   expect(client.calls.joinAsGuest).toHaveBeenCalledWith("secret", "user");
+  // To leave it and come back would end it for somebody who is alone.
+  const chat = makeChat({ callId: uuidFromString(callX) });
+  const kind = { case: "call", value: { chat } } as const;
+  client.invites.previewLink.mockResolvedValueOnce(create(PreviewLinkResponseSchema, { kind }));
+  setCallMinimized(true);
+  expect(await joinCallByLink("secret")).toBe(activeCallSessionStore.get());
+  expect(callStateStore.get().isMinimized).toBe(false);
+  expect(client.calls.joinAsGuest).toHaveBeenCalledTimes(1);
   client.calls.joinAsGuest.mockResolvedValueOnce(answerTo());
   await expect(joinCallByLink("other")).rejects.toThrow("response without call id");
 });
