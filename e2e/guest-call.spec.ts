@@ -98,6 +98,10 @@ test("a call that was made small is heard, and stays at hand above a dialog", as
   await expect(microphone).toHaveAttribute("aria-pressed", "false");
   await expect(settings).toBeVisible();
   await expectSound(host);
+  await host.getByRole("button", { name: "Expand call", includeHidden: true }).click();
+  await host.keyboard.press("Escape");
+  await expect(settings).toBeHidden();
+  await expect(button(host, "Minimise call")).toBeVisible();
 });
 
 test("somebody with an account takes part in the app", async ({ openBrowser }) => {

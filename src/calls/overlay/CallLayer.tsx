@@ -1,15 +1,18 @@
 import { motion } from "motion/react";
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { type CallSession, callStateStore, setCallMinimized } from "@/derived/calls/call-session";
 import { outgoingRing } from "@/derived/calls/outgoing-ring";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useValue } from "@/lib/store/hooks";
+import type { Readable } from "@/lib/store/value-store";
 import { selectedChatIdAtom } from "@/shell/navigation/navigation-state";
+import { userPeek } from "@/shell/navigation/peeks";
 import { chatTitle } from "@/text/chat-names";
 import { IsInCallContext, useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { returnFocus } from "@/ui/overlays/focus-trail";
+import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 import { OutgoingCallScreen } from "../session/entry";
 import { SmallCall } from "../small/entry";
 import { CallView } from "../view/entry";
@@ -40,16 +43,21 @@ const minimize = () => setCallMinimized(true);
 
 /** Lies over the whole app. Who goes back has it small: only its own button ends a call. */
 function FullLayer({ children }: { children: ReactNode }) {
-  useHistoryLayer(true, minimize);
+  // Below a dialog it isn't the next step back: closing the dialog would make it small again.
+  const [isOnTop] = useState(() => !isDialogOpen());
+  useHistoryLayer(isOnTop, minimize);
   useEscape("call", true, minimize);
-  // Whoever opens a chat from a notification wants to see it.
-  useEffect(
-    () =>
-      selectedChatIdAtom.listen((chatId) => {
-        if (chatId !== null) minimize();
+  // Whoever opens a chat from a notification, or somebody from the call's chat, wants to see them.
+  useEffect(() => {
+    const stops = [selectedChatIdAtom, userPeek].map((opened: Readable<unknown>) =>
+      opened.listen(() => {
+        if (opened.get() !== null) minimize();
       }),
-    [],
-  );
+    );
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
   return (
     <motion.div
       ref={takeFocus}
