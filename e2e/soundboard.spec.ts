@@ -91,9 +91,16 @@ test("a sound of the chat is heard once and whole, also from a guest and by one"
     await control(page, "Mute").click();
     await control(page, "Soundboard").click();
   }
+  const chooser = host.waitForEvent("filechooser");
+  await host.getByRole("button", { name: "Add sound" }).click();
+  const buffer = Buffer.from(tone(1100, 1).bytes);
+  await (await chooser).setFiles({ name: "kettle.wav", mimeType: "audio/wav", buffer });
+  await host.getByLabel("Name").fill("Kettle");
+  await host.keyboard.press("Enter");
   for (const [from, to, name, hertz] of [
     [guest, host, "🔔 Last call", 700],
     [host, guest, "🌊 Horn", 1500],
+    [host, guest, "Kettle", 1100],
   ] as const) {
     const heard = secondsHeard(to, hertz);
     await from.getByTitle(name).click();

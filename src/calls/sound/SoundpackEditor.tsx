@@ -68,12 +68,13 @@ export function SoundpackEditor({ chatId, readOnly = false, heading }: Props) {
   const remove = (sound: Sound) =>
     removeSound(chatId, sound).catch((error) => toastError(`${texts}.saveFailed`, error));
   const togglePreview = async (id: string) => {
-    const known = urls.current.get(id);
-    if (known || preview.playingId === id) return preview.toggle(id, known ?? "");
     try {
-      const url = await ulmera().media.downloadUrl(id, "original");
+      const isStopped = preview.playingId === id;
+      const url = urls.current.get(id) ?? (await ulmera().media.downloadUrl(id, "original"));
       urls.current.set(id, url);
-      preview.toggle(id, url);
+      const hasBegun = await preview.toggle(id, url);
+      // An address is good for a while only: the next press asks for another one.
+      if (!hasBegun && !isStopped) urls.current.delete(id);
     } catch {
       // The row stays as it was.
     }

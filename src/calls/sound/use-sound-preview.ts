@@ -13,11 +13,11 @@ class SoundPreview {
   readonly state = new ValueStore<Preview>({ playingId: null, position: nowhere });
   #player: HTMLAudioElement | null = null;
 
-  /** Stops the sound when it is the one that plays. */
-  readonly toggle = (id: string, url: string): void => {
+  /** Stops the sound when it is the one that plays. Answers whether one has begun. */
+  readonly toggle = async (id: string, url: string): Promise<boolean> => {
     const wasPlaying = this.state.get().playingId === id;
     this.stop();
-    if (wasPlaying) return;
+    if (wasPlaying) return false;
     const player = new Audio(url);
     this.#player = player;
     const isCurrent = () => this.#player === player;
@@ -30,7 +30,13 @@ class SoundPreview {
     player.ontimeupdate = player.onloadedmetadata = follow;
     player.onended = end;
     this.state.set({ playingId: id, position: nowhere });
-    player.play().catch(end);
+    try {
+      await player.play();
+      return true;
+    } catch {
+      end();
+      return false;
+    }
   };
 
   readonly stop = (): void => {

@@ -252,7 +252,8 @@ function collectInboundAudioStats(entry: Entry, sample: TrackSample): Partial<Tr
     accelerationPct: share("accel", entry.removedSamplesForAcceleration),
     decelerationPct: share("decel", entry.insertedSamplesForDeceleration),
     jitterBufferMs: delay !== undefined && emitted ? (delay / emitted) * 1000 : undefined,
-    audioLevel: finiteOrNone(entry.audioLevel),
+    // A page that mixes the sound itself is told 0, whatever plays.
+    audioLevel: finiteOrNone(entry.audioLevel) || undefined,
   };
 }
 
