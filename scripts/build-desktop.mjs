@@ -1,15 +1,11 @@
-// npm run build:desktop: the page and the host of the packaged desktop app. What the page has to know of
-// its surroundings comes from the environment, or from the file .env.desktop.
-import { runTool, setUp } from "./setup.mjs";
+// npm run build:desktop: the page and the host of the packaged desktop app. What they have to know of
+// their surroundings comes from the environment, or from the file .env.desktop.
+const { VITE_TELEMETRY_ENABLED: isTelemetryWanted } = process.env;
+const { runTool, setUp } = await import("./setup.mjs");
 
+// Only builds for this machine have telemetry without being told so.
+if (isTelemetryWanted === undefined) delete process.env.VITE_TELEMETRY_ENABLED;
 setUp();
-runTool("vite", ["build", "--mode", "desktop", "--logLevel", "warn"]);
-runTool("vite", [
-  "build",
-  "--mode",
-  "desktop",
-  "--config",
-  "vite.host.config.ts",
-  "--logLevel",
-  "warn",
-]);
+const build = ["build", "--mode", "desktop", "--logLevel", "warn"];
+runTool("vite", build);
+runTool("vite", [...build, "--config", "vite.host.config.ts"]);
