@@ -3,11 +3,14 @@ import { findChromium } from "../scripts/chromium.mjs";
 import { run, runTool } from "../scripts/setup.mjs";
 
 const service = ["--config", "vite.service.config.ts", "--outDir", "dist/bench"];
-for (const name of ["sync", "chat-rows"]) {
+for (const name of ["sync", "chat-rows", "telemetry"]) {
   runTool("vite", ["build", ...service, "--ssr", `bench/${name}.ts`, "--logLevel", "warn"]);
   run("node", ["--expose-gc", `dist/bench/${name}.js`]);
 }
 runTool("vite", ["build", "--logLevel", "warn"]);
+runTool("vite", ["build", "--outDir", "dist/page-silent", "--logLevel", "warn"], {
+  env: { ...process.env, VITE_TELEMETRY_ENABLED: "false" },
+});
 runTool("vite", ["build", "--config", "vite.dev.config.ts", "--logLevel", "warn"]);
 const chromium = findChromium();
 runTool("playwright", ["test", "--config", "bench/playwright.config.ts"], {

@@ -24,7 +24,8 @@ export const ForumTopicRow = memo(function ForumTopicRow({
   const { call, enter, isRosterOpen, buttons, elapsed, roster } = useRowCall(row, isSelected);
   const { chat, chatId, title } = row;
   const open = () => {
-    pageLog("web", "debug", "[ForumTopicItem] selected", { topicId: chatId, title });
+    // Under that name telemetry leaves it out: only the console of whoever reads it here has it.
+    pageLog("web", "debug", "[ForumTopicItem] selected", { topicId: chatId, displayName: title });
     selectChat(chatId);
   };
   return (

@@ -20,8 +20,26 @@ export function pathHider(folders: readonly string[]): (text: string) => string 
     // The longest first: the user's data lie inside of the home folder.
     .sort((a, b) => b.length - a.length);
   const known = spellings.length > 0 ? new RegExp(spellings.map(escaped).join("|"), "gi") : null;
-  return (text) => {
+  return remembering((text) => {
     const hidden = text.replace(quotedPath, "[path]");
     return sanitizeText((known ? hidden.replace(known, "~") : hidden).replace(home, "~"));
+  });
+}
+
+const longestKnown = 64;
+const mostKnown = 500;
+
+/** Names of events and their members come again all the time, each with every message that arrives. */
+function remembering(clean: (text: string) => string): (text: string) => string {
+  const known = new Map<string, string>();
+  return (text) => {
+    if (text.length > longestKnown) return clean(text);
+    let cleaned = known.get(text);
+    if (cleaned === undefined) {
+      cleaned = clean(text);
+      if (known.size >= mostKnown) known.clear();
+      known.set(text, cleaned);
+    }
+    return cleaned;
   };
 }

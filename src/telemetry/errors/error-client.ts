@@ -22,7 +22,7 @@ import type {
   StateSourceSnapshot,
 } from "./records";
 import { tokenBucket } from "./token-bucket";
-import { correlation } from "./trace-link";
+import { correlation, traceLink } from "./trace-link";
 import type {
   CaptureOptions,
   CaptureResult,
@@ -41,6 +41,7 @@ import { watchUnhandled } from "./unhandled";
 type Registration = { readonly registrationId: string; readonly source: StateSource };
 
 const maxDiagnostics = 64;
+const prunedAtOnce = 100;
 
 /** Names that only records themselves may use. */
 const isReserved = (name: string) =>
@@ -77,6 +78,8 @@ class Client implements ErrorClient {
   #since = nano();
   #evicted = 0;
   #history: HistoryItem[] = [];
+  /** Where the history begins: what lies before is pruned already. */
+  #first = 0;
 
   #isClosed = false;
   #isCapturing = false;
@@ -161,6 +164,7 @@ class Client implements ErrorClient {
     try {
       const monotonicMs = mono();
       this.#prune(monotonicMs);
+      const { items, ...history } = this.#retained(options.includeHistory);
       const snapshot: AppDebugSnapshot = {
         schema: "app-debug",
         schemaVersion: 1,
@@ -169,9 +173,9 @@ class Client implements ErrorClient {
         timestampUnixNano: nano(),
         monotonicMs,
         runtime: { id: this.#runtimeId, sequence: this.#sequence },
-        trace: correlation(options.context).link,
+        trace: traceLink(options.context),
         state: { sources: this.#readSources(options.includeRegisteredState) },
-        history: { ...this.#retained(options.includeHistory), truncatedCount: 0 },
+        history: { ...history, truncatedCount: 0, items },
         diagnostics,
       };
       const value = budgetSnapshot(snapshot, options);
@@ -185,6 +189,7 @@ class Client implements ErrorClient {
 
   clearHistory(): void {
     this.#history = [];
+    this.#first = 0;
     this.#evicted = 0;
     this.#since = nano();
   }
@@ -192,7 +197,7 @@ class Client implements ErrorClient {
   stats(): ErrorClientStats {
     return {
       ...this.#counts,
-      historyEntries: this.#history.length,
+      historyEntries: this.#history.length - this.#first,
       historyEvicted: this.#evicted,
       diagnostics: Object.fromEntries(this.#codes),
     };
@@ -340,7 +345,7 @@ class Client implements ErrorClient {
       enabled: this.#keepsHistory,
       sinceUnixNano: this.#since,
       evictedCount: this.#evicted,
-      items: isWanted ? [...this.#history] : [],
+      items: isWanted ? this.#history.slice(this.#first) : [],
     };
   }
 
@@ -348,12 +353,15 @@ class Client implements ErrorClient {
     const maxAge = this.#maxAgeMs ?? Number.POSITIVE_INFINITY;
     const isOld = (item: HistoryItem | undefined) =>
       item !== undefined && now - item.monotonicMs > maxAge;
-    let old = 0;
-    while (isOld(this.#history[old])) old++;
-    const dropped = Math.max(old, this.#history.length - this.#maxEntries);
-    if (dropped === 0) return;
-    this.#history.splice(0, dropped);
-    this.#evicted += dropped;
+    let first = this.#first;
+    while (isOld(this.#history[first])) first++;
+    first = Math.max(first, this.#history.length - this.#maxEntries);
+    this.#evicted += first - this.#first;
+    this.#first = first;
+    // Moving all that stays for each one that goes would cost more than making it.
+    if (first < prunedAtOnce) return;
+    this.#history.splice(0, first);
+    this.#first = 0;
   }
 
   #nextSequence(): number {
@@ -381,27 +389,37 @@ class Client implements ErrorClient {
       this.#diagnostic("source_unavailable");
       return { status: "not_recorded", reason: "source_unavailable" };
     }
-    const item = {
-      id: id(),
-      sequence: this.#nextSequence(),
-      timestampUnixNano: nano(),
-      monotonicMs: mono(),
-      trace: correlation(context).link,
-    };
-    if (kind === "state" && registration) {
-      this.#history.push({ ...item, kind, snapshot: this.#readSource(name, registration) });
-    } else {
-      this.#history.push({
-        ...item,
-        kind: "breadcrumb",
-        name: this.#label(name),
-        ...(data !== undefined && {
-          data: this.#captured(data, undefined, "breadcrumb", name),
-        }),
-      });
-    }
+    const itemId = id();
+    const sequence = this.#nextSequence();
+    const timestampUnixNano = nano();
+    const monotonicMs = mono();
+    const trace = traceLink(context);
+    // Written out twice: each live message makes several, and putting them together costs as much again.
+    this.#history.push(
+      kind === "state" && registration
+        ? {
+            id: itemId,
+            sequence,
+            timestampUnixNano,
+            monotonicMs,
+            trace,
+            kind,
+            snapshot: this.#readSource(name, registration),
+          }
+        : {
+            id: itemId,
+            sequence,
+            timestampUnixNano,
+            monotonicMs,
+            trace,
+            kind: "breadcrumb",
+            name: this.#label(name),
+            data:
+              data === undefined ? undefined : this.#captured(data, undefined, "breadcrumb", name),
+          },
+    );
     this.#prune(mono());
-    return { status: "recorded", id: item.id };
+    return { status: "recorded", id: itemId };
   }
 
   /** Without its texts when one of them may not be told. */

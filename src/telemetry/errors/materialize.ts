@@ -29,8 +29,9 @@ function dataOf(owner: object, key: string | symbol): unknown {
 function copyRecord(record: object, path: Set<object>): Json {
   const base = Object.getPrototypeOf(record);
   if (base !== null && base !== Object.prototype) fail("not_plain_json");
-  // Without a base no key means anything but itself, "__proto__" neither.
-  const result: Record<string, Json> = Object.create(null);
+  // Without a base no key means anything but itself, "__proto__" neither. What `Object.create(null)`
+  // gives is a hash table, three times as large: a history of them is what the page then cleans up.
+  const result: Record<string, Json> = Object.setPrototypeOf({}, null);
   for (const key of Reflect.ownKeys(record)) {
     result[key as string] = copy(dataOf(record, key), path);
   }
@@ -42,7 +43,7 @@ function copyList(list: readonly unknown[], path: Set<object>): Json {
   for (const key of Reflect.ownKeys(list)) {
     if (key === "length") continue;
     const item = dataOf(list, key);
-    if (!isIndex.test(key as string)) fail("array_property");
+    if (!isIndex.test(key as string) || Number(key) >= list.length) fail("array_property");
     result.push(copy(item, path));
   }
   return result.length === list.length ? result : fail("sparse_array");

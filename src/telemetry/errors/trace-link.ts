@@ -17,8 +17,19 @@ function spanOf(candidate: Context | undefined): SpanContext | undefined {
   }
 }
 
-/** Ties a record to the operation in which it was made; without a valid one it stands alone. */
+/** The operation in which a record is made; nothing when there is no valid one. */
+export function traceLink(explicit?: Context): TraceLink | undefined {
+  return find(explicit)?.link;
+}
+
+/** The same, with the context that ties a log record to it and to nothing else. */
 export function correlation(explicit?: Context): { context: Context; link?: TraceLink } {
+  const found = find(explicit);
+  if (!found) return { context: ROOT_CONTEXT };
+  return { context: trace.setSpanContext(ROOT_CONTEXT, { ...found.span }), link: found.link };
+}
+
+function find(explicit?: Context): { span: SpanContext; link: TraceLink } | undefined {
   const candidates = [
     ["explicit", explicit],
     ["active", context.active()],
@@ -28,10 +39,7 @@ export function correlation(explicit?: Context): { context: Context; link?: Trac
     // Valid ids may still be written in capitals.
     if (!span || !isSpanContextValid(span) || /[A-F]/.test(span.traceId + span.spanId)) continue;
     const { traceId, spanId, traceFlags } = span;
-    return {
-      context: trace.setSpanContext(ROOT_CONTEXT, { ...span }),
-      link: { traceId, spanId, traceFlags, origin },
-    };
+    return { span, link: { traceId, spanId, traceFlags, origin } };
   }
-  return { context: ROOT_CONTEXT };
+  return undefined;
 }

@@ -187,6 +187,7 @@ class HostTelemetry implements DesktopTelemetry {
   }
 
   state(name: string, read: () => unknown): () => void {
+    if (this.#shutdown) return () => {};
     const told = { read: () => diagnosticValue(read(), undefined, this.#clean) };
     return this.#client?.registerState(name, told) ?? (() => {});
   }

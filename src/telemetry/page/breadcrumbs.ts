@@ -19,7 +19,7 @@ type Remember = (name: string, data: object, at: Context) => void;
 const mark = Symbol.for("skelwin.browser-breadcrumbs.v1");
 
 /** An address without what may be secret in it. */
-export function telemetryUrlKey(address: string): string {
+export function telemetryUrlKey(address: string | URL): string {
   const { protocol, origin, pathname } = new URL(address, location.href);
   if (protocol !== "http:" && protocol !== "https:") throw new TypeError("unsupported_url");
   return origin + pathname;
@@ -61,7 +61,7 @@ export function installBrowserBreadcrumbs(
 
   try {
     const excluded = new Set(options.excludeUrls.map(telemetryUrlKey));
-    const describe = (address: string, method: string): Described | undefined => {
+    const describe: Describe = (address, method) => {
       try {
         const url = telemetryUrlKey(address);
         if (excluded.has(url) || /\/v1\/(?:logs|traces|metrics)\/?$/.test(url)) return undefined;
@@ -81,7 +81,7 @@ export function installBrowserBreadcrumbs(
   return remove;
 }
 
-type Describe = (address: string, method: string) => Described | undefined;
+type Describe = (address: string | URL, method: string) => Described | undefined;
 
 function watchFetch(describe: Describe, record: Remember): Undo {
   const previous: Fetch = window.fetch;
@@ -90,10 +90,10 @@ function watchFetch(describe: Describe, record: Remember): Undo {
     const described =
       target instanceof Request
         ? describe(target.url, target.method)
-        : describe(String(target), init?.method ?? "GET");
+        : describe(target, init?.method ?? "GET");
+    const [startedAt, at] = [performance.now(), context.active()];
     const answer = previous.apply(window, args);
     if (!described) return answer;
-    const [startedAt, at] = [performance.now(), context.active()];
     const tell = (outcome: object) =>
       record(
         "http.fetch",

@@ -27,7 +27,7 @@ import { createTabErrorOutboxNames, type TabErrorOutboxNames } from "../outbox/t
 import { createSignals, type Signals, signalUrls } from "../signals";
 import type { TraceCarrier } from "../trace-carrier";
 import { carrierSetter, contextFromCarrier, tracePropagator } from "../trace-context";
-import { normalizeAttributes } from "./attributes";
+import { type FlatAttributes, normalizeAttributes } from "./attributes";
 import { installBrowserBreadcrumbs } from "./breadcrumbs";
 import { resolveTelemetryEndpoint } from "./endpoint";
 import { installUiInstrumentation } from "./ui-events";
@@ -90,8 +90,10 @@ class PageTelemetry implements PageTelemetryClient {
   readonly #disposers: (() => void)[] = [];
   readonly #inUse = new Set<string>();
   /** By name: what the app tells of itself, whoever is signed in. */
-  readonly #states = new Map<string, { read: () => unknown; unregister: () => void }>();
-  readonly #pending = new Set<Promise<void>>();
+  readonly #states = new Map<string, { readonly read: () => unknown; unregister: () => void }>();
+  /** What goes on behind an account's back: the end waits for all of it. */
+  readonly #recoveries = new Set<Promise<void>>();
+  readonly #cleanups = new Set<Promise<void>>();
   readonly #captures = { count: 0, totalMs: 0, maxMs: 0, failed: 0 };
 
   #isClosed = false;
@@ -147,8 +149,11 @@ class PageTelemetry implements PageTelemetryClient {
 
   event(name: string, attributes: Attributes = {}, carrier?: TraceCarrier): void {
     if (this.#isClosed) return;
-    const flat = normalizeAttributes(attributes);
-    const context = contextFromCarrier(carrier);
+    this.#tell(name, normalizeAttributes(attributes), contextFromCarrier(carrier));
+  }
+
+  #tell(name: string, flat: FlatAttributes, context: Context): void {
+    if (this.#isClosed) return;
     this.#operations.progress(context);
     this.#errors.addBreadcrumb(name, flat, { context });
     this.#signals.events.add(1, { kind: telemetryKind(name) });
@@ -191,11 +196,11 @@ class PageTelemetry implements PageTelemetryClient {
     if (this.#isClosed) return () => {};
     this.#states.get(name)?.unregister();
     const unregister = this.#errors.registerState(name, { read: () => this.#plain(read()) });
-    this.#states.set(name, { read, unregister });
+    const state = { read, unregister };
+    this.#states.set(name, state);
     return () => {
-      const current = this.#states.get(name);
-      if (current?.read !== read) return;
-      current.unregister();
+      if (this.#states.get(name) !== state) return;
+      state.unregister();
       this.#states.delete(name);
     };
   }
@@ -223,11 +228,12 @@ class PageTelemetry implements PageTelemetryClient {
       this.#errors = this.#makeErrorClient(outbox);
       this.#setUp();
       this.event("auth.identity.changed", { authenticated: account !== null });
-      await this.#keep(this.#discard(retired.errors, retired.outbox, retired.adopted));
+      await keep(this.#cleanups, this.#discard(retired.errors, retired.outbox, retired.adopted));
     } else {
       await this.#names?.cleanup(this.#inUse);
     }
-    if (account !== null && account === this.#account) await this.#keep(this.#adopt(account));
+    if (account === null || account !== this.#account || this.#isClosed) return;
+    await keep(this.#recoveries, this.#adopt(account));
   }
 
   async flush(): Promise<void> {
@@ -244,8 +250,9 @@ class PageTelemetry implements PageTelemetryClient {
     this.#isClosed = true;
     for (const dispose of this.#disposers) dispose();
     this.#stopBreadcrumbs();
-    await Promise.allSettled(this.#pending);
+    await Promise.allSettled(this.#recoveries);
     await Promise.allSettled([
+      ...this.#cleanups,
       this.#errors.shutdown(),
       this.#signals.shutdown(),
       this.#closeAdopted(this.#adopted, false),
@@ -314,9 +321,8 @@ class PageTelemetry implements PageTelemetryClient {
         active: this.#operations.describe(),
       }),
     });
-    for (const [name, { read }] of this.#states) {
-      const unregister = errors.registerState(name, { read: () => this.#plain(read()) });
-      this.#states.set(name, { read, unregister });
+    for (const [name, state] of this.#states) {
+      state.unregister = errors.registerState(name, { read: () => this.#plain(state.read()) });
     }
     if (!this.#isInstrumented) return;
     this.#stopBreadcrumbs = installBrowserBreadcrumbs(errors, {
@@ -369,7 +375,7 @@ class PageTelemetry implements PageTelemetryClient {
         }
       }
       if (errors === this.#errors)
-        this.event(`${name}.completed`, { outcome, durationMs }, carrier);
+        this.#tell(`${name}.completed`, { outcome, durationMs }, context);
       span.end();
     };
     this.#operations.add({
@@ -379,7 +385,7 @@ class PageTelemetry implements PageTelemetryClient {
       isWatched: !isPatient(name, attributes),
       interrupt: () => end("cancelled"),
     });
-    this.event(`${name}.started`, attributes, carrier);
+    this.#tell(`${name}.started`, attributes, context);
     return { context: carrier, end };
   }
 
@@ -465,12 +471,6 @@ class PageTelemetry implements PageTelemetryClient {
     this.#disposers.push(() => stop.abort(), installUiInstrumentation(this));
   }
 
-  /** Something that the end waits for. */
-  async #keep(work: Promise<void>): Promise<void> {
-    this.#pending.add(work);
-    await work.finally(() => this.#pending.delete(work));
-  }
-
   /** What an account hasn't sent is nobody else's to send. */
   async #discard(
     errors: BrowserErrorClient,
@@ -521,6 +521,11 @@ class PageTelemetry implements PageTelemetryClient {
       this.#signals.lose();
     }
   }
+}
+
+async function keep(running: Set<Promise<void>>, work: Promise<void>): Promise<void> {
+  running.add(work);
+  await work.finally(() => running.delete(work));
 }
 
 /** An error that somebody logs, by itself or as a member. */
