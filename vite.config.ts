@@ -5,6 +5,7 @@ import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import manifest from "./package.json" with { type: "json" };
 import { analytics } from "./scripts/analytics.ts";
+import { compactSchema } from "./scripts/compact-schema.ts";
 import { desktopPage } from "./scripts/desktop-page.ts";
 import { firstPaint } from "./scripts/first-paint.ts";
 import { fontPreload } from "./scripts/font-preload.ts";
@@ -63,6 +64,7 @@ export default defineConfig({
     startImages(),
     fontPreload(),
     startTexts(),
+    compactSchema(),
     analytics(),
     desktopPage(),
     // Last: they look at the finished page.

@@ -54,11 +54,17 @@ export function FeedbackDialog(props: Props) {
   const { opening } = useValue(feedbackDialogStore);
   return (
     <ResponsiveDialog {...props}>
-      <ResponsiveDialogContent fullscreen>
+      <ResponsiveDialogContent fullscreen onOpenAutoFocus={focusText}>
         <FeedbackForm key={opening} opening={opening} />
       </ResponsiveDialogContent>
     </ResponsiveDialog>
   );
+}
+
+/** Not earlier: a dialog that closes in the same moment would take the focus back. */
+function focusText(event: Event) {
+  event.preventDefault();
+  (event.currentTarget as HTMLElement).querySelector("textarea")?.focus();
 }
 
 function FeedbackForm({ opening }: { opening: number }) {
@@ -138,7 +144,6 @@ function FeedbackForm({ opening }: { opening: number }) {
         <Field invalid={errors.text !== undefined}>
           <FieldLabel>{translate(`${texts}.text.label`)}</FieldLabel>
           <Textarea
-            autoFocus
             maxLength={FEEDBACK_TEXT_MAX}
             placeholder={translate(`${texts}.text.placeholder`)}
             onPaste={pickPasted}
