@@ -27,7 +27,7 @@ function fileOf(name: string, importer: string): string | undefined {
 
 /**
  * The code behind the first screens: what starts the app, signing in, what all folders bring, and the
- * parts that files with a `startPart` load.
+ * parts that files with a `startPart` or `lazyWork` load.
  */
 function startCode(): ReadonlyMap<string, string> {
   const files = new Map<string, string>();
@@ -36,7 +36,8 @@ function startCode(): ReadonlyMap<string, string> {
     const code = readFileSync(file, "utf8");
     files.set(file, code);
     const names = matches(code, imports);
-    if (/\b(loadS|s)tartPart\(/.test(code)) names.push(...matches(code, laterImports));
+    if (/\b(loadStartPart|startPart|lazyWork)\(/.test(code))
+      names.push(...matches(code, laterImports));
     for (const name of names) {
       const imported = fileOf(name, file);
       if (imported) add(imported);
