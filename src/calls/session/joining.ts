@@ -20,6 +20,7 @@ import { uuidToString } from "@/schema/ids";
 import { previewInviteLink } from "@/shell/links/link-previews";
 import { pageLog } from "@/telemetry/page-log";
 import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
+import { SyncPhase } from "@/wire/phases";
 
 /**
  * How a page gets into a call. Joins go one after the other, and each call or link has at most one on
@@ -28,6 +29,8 @@ import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
  */
 const joins = new SingleFlight<CallSession | null>();
 let lastTurn: Promise<unknown> = Promise.resolve();
+
+const longestWaitForChatsMs = 5000;
 
 /** What the user wants to get into, by the key of its join; null after Cancel. */
 let wanted: string | null = null;
@@ -57,12 +60,30 @@ export async function joinCallByLink(secret: string): Promise<CallSession | null
       return joinCall(callId);
     }
   }
-  return join(`link:${secret}`, async ({ stores, calls }) => {
+  return join(`link:${secret}`, async (client) => {
+    const { stores, calls } = client;
     const self = stores.users.get(stores.selfId.get() ?? "");
     const answer = await calls.joinAsGuest(secret, self?.displayName || "user");
     const callId = uuidToString(answer.me?.callId);
     if (callId === null) throw new Error("join by link: response without call id");
+    if (chatIdOfCall(stores.chats, callId) === null) await whenInStep(client);
     return { ...answer, callId };
+  });
+}
+
+/** A page that opened with the link may not know its chats yet, and would take the call for a stranger's. */
+async function whenInStep({ stores: { syncPhase } }: UlmeraClient): Promise<void> {
+  if (syncPhase.get() === SyncPhase.Live) return;
+  await new Promise<void>((resolve) => {
+    const end = () => {
+      stop();
+      clearTimeout(timer);
+      resolve();
+    };
+    const timer = setTimeout(end, longestWaitForChatsMs);
+    const stop = syncPhase.listen(() => {
+      if (syncPhase.get() === SyncPhase.Live) end();
+    });
   });
 }
 

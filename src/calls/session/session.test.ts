@@ -169,6 +169,18 @@ test("an answer that comes after the user has signed out opens nothing for the n
   expect(next.calls.leave).not.toHaveBeenCalled();
 });
 
+test("a page that begins with a call's link waits for the chat that the call belongs to", async () => {
+  const me = { callId: uuidFromString(callX) };
+  client.calls.joinAsGuest.mockResolvedValueOnce(create(JoinCallAsGuestResponseSchema, { me }));
+  client.stores.syncPhase.set(SyncPhase.Bootstrapping);
+  const joined = joinCallByLink("secret");
+  await settle();
+  expect(activeId()).toBeNull();
+  client.stores.chats.setKey("hikes", makeChat({ callId: uuidFromString(callX) }));
+  client.stores.syncPhase.set(SyncPhase.Live);
+  expect(await joined).toMatchObject({ chatId: "hikes" });
+});
+
 test("a link leads into its call, under the user's own name", async () => {
   const answerTo = (callId?: string) =>
     create(JoinCallAsGuestResponseSchema, {
