@@ -72,7 +72,19 @@ test("somebody calls, the other one answers, and no lost line parts them", async
   await leave(called, anna);
   await leave(caller, boris);
   await expect(caller.getByRole("main").getByText("Outgoing call")).toHaveCount(1);
+  expect(await deviceListeners(caller)).toEqual([]);
 });
+
+/** What still waits for new devices: it would keep its whole room in memory. */
+async function deviceListeners(page: Page): Promise<unknown> {
+  const devtools = await page.context().newCDPSession(page);
+  const { result } = await devtools.send("Runtime.evaluate", {
+    expression: "Object.keys(getEventListeners(navigator.mediaDevices))",
+    includeCommandLineAPI: true,
+    returnByValue: true,
+  });
+  return result.value;
+}
 
 /** Says now and then whether the page may play sound: to ask it would count as a press. */
 function tellOfSound(): void {

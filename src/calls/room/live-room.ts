@@ -21,6 +21,9 @@ import { playSounds } from "./play-sounds";
 import { callRoomOptions } from "./room-options";
 
 setLogLevel("warn");
+// The library would wait until a room is collected, and then stop listening for devices: that listener
+// holds the room. Without the registry it stops when the room ends.
+Room.cleanupRegistry = false;
 
 /**
  * When to look for a lost line again: at first often, since somebody waits in the middle of a word, and
