@@ -61,7 +61,7 @@ export function MinimizedCallCard({ container, ...props }: Props) {
 
 const edge = "pointer-events-none absolute inset-x-2 flex items-center justify-between gap-2";
 const group = "flex min-w-0 items-center gap-1";
-const glass = "bg-overlay/50 backdrop-blur-md";
+const glass = "bg-overlay/60 backdrop-blur-md";
 
 function Card({
   room,
