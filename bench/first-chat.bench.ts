@@ -36,7 +36,11 @@ test("the first chat after a start", async ({ browser }) => {
   const service = await startTestService();
   const anna = await service.createUser({ name: "Anna", handle: "anna" });
   fillAccount(service, anna, { chats: 9, messages: 40 });
-  const context = await browser.newContext({ locale: "en-GB", ...desktop });
+  const context = await browser.newContext({
+    locale: "en-GB",
+    reducedMotion: "reduce",
+    ...desktop,
+  });
   const page = await context.newPage();
   await page.goto(service.url);
   await signIn(page, anna);

@@ -79,7 +79,13 @@ test("the keyboard goes from message to message, reacts and answers", async ({ b
   const page = await open(browser, anna);
   const composer = page.getByRole("textbox", { name: "Write a message" });
   await expect(composer).toBeFocused();
-  await page.locator("[data-message-list]").focus();
+  const list = page.locator("[data-message-list]");
+  await list.focus();
+  // One stop, whatever can be pressed in the messages.
+  await page.keyboard.press("Tab");
+  await expect(list.locator(":focus")).toHaveCount(0);
+  await page.keyboard.press("Shift+Tab");
+  await expect(list).toBeFocused();
   for (const key of ["ArrowUp", "ArrowUp"]) await page.keyboard.press(key);
   await expect(messageOf(page, second)).toBeFocused();
   for (const key of ["Enter", "ArrowUp", "ArrowRight", "Enter"]) await page.keyboard.press(key);

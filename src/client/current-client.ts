@@ -28,7 +28,7 @@ import type { UsersZone } from "./zones/users-zone";
 export interface ClientStores extends WorldTables {
   readonly selfId: Readable<string | null>;
   readonly connection: Readable<ConnectionState>;
-  /** What the user saw last is back from the disk, but for the loaded messages of each chat. */
+  /** What the list of chats shows is back from the disk. */
   readonly isRestored: Readable<boolean>;
   readonly settings: Readable<UserSettings | null>;
   readonly notificationState: Readable<NotificationState | null>;

@@ -35,7 +35,6 @@ export async function hydrateWorld(
   let merges: (() => void)[] = [];
   let reading = read(0);
   for (const [index, part] of parts.entries()) {
-    if (part.name === "windows") world.isRestored.set(true);
     const records = await reading;
     if (Object.keys(records).length > MANY_RECORDS) crowded.push(part.name);
     // The next part is read while this one is decoded.
@@ -45,6 +44,8 @@ export async function hydrateWorld(
     if (!partsOfChatList.has(parts[index + 1]?.name ?? "")) {
       for (const merge of merges) merge();
       merges = [];
+      // The list of chats comes first; it doesn't wait for what only an open chat shows.
+      world.isRestored.set(true);
     }
     telemetry.event("cache.table.hydrated", { table: part.name, entries: rows.size });
     hydrated += rows.size;

@@ -70,7 +70,7 @@ export class World {
     sync: SyncPhase.Idle,
     nextRetryAtMs: null,
   });
-  /** What the user saw last is back from the disk, but for the loaded messages of each chat. */
+  /** What the list of chats shows is back from the disk. */
   readonly isRestored = new ValueStore(false);
   readonly settings = new ValueStore<UserSettings | null>(null);
   readonly notificationState = new ValueStore<NotificationState | null>(null);
