@@ -40,6 +40,7 @@ export type PageTelemetryFactory = (options: PageTelemetryOptions) => Promise<Pa
 
 /** Nobody looks at an empty page for telemetry's sake. */
 const longestStartMs = 1000;
+const longestFrameMs = 100;
 
 let client: PageTelemetryClient | null = null;
 let starting: Promise<void> | null = null;
@@ -73,17 +74,25 @@ export const appTelemetry = {
 const wait = (milliseconds: number) =>
   new Promise<null>((resolve) => setTimeout(() => resolve(null), milliseconds));
 
+/** Telemetry's code may hold up the page's own, but not the first thing that is seen of it. */
+const firstFrame = () =>
+  new Promise<void>((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve));
+    // Nothing is painted in the background.
+    setTimeout(resolve, longestFrameMs);
+  });
+
 async function start(createClient: PageTelemetryFactory): Promise<void> {
   try {
-    // Lets the page paint its first frame before the telemetry code loads.
-    await wait(0);
+    const limit = wait(longestStartMs);
+    await firstFrame();
     const creating = createClient({
       service: location.protocol === "file:" ? "ulmera-desktop-renderer" : "ulmera-web",
       version: appVersion,
       commit: appCommit,
       environment: appConfig.iam.environment,
     });
-    const created = await Promise.race([creating, wait(longestStartMs)]);
+    const created = await Promise.race([creating, limit]);
     if (!created) {
       creating.then(
         (late) => late.shutdown(),

@@ -1,4 +1,5 @@
 import type { OperationTelemetry } from "@/telemetry/operations";
+import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import type { ClientStores } from "../current-client";
 import type { TimelineWindow } from "../world/timeline-window";
 import { worldTableNames } from "../world/world-tables";
@@ -48,16 +49,30 @@ export function startTelemetry(
     }
   };
 
+  /** By table: whether more than one key has changed in this turn, and the operation that did it. */
+  const changes = new Map<string, { areMany: boolean; trace: TraceCarrier | undefined }>();
+  const tellChanges = () => {
+    for (const [store, { areMany, trace }] of changes) {
+      telemetry.event("store.changed", { store, changed: areMany ? 0 : 1 }, trace);
+    }
+    changes.clear();
+  };
+  // A start brings thousands of records: told one by one they would push all else out of the history.
+  const storeChanged = (store: string, key?: string) => {
+    const known = changes.get(store);
+    if (known) known.areMany = true;
+    else {
+      if (changes.size === 0) queueMicrotask(tellChanges);
+      changes.set(store, { areMany: key === undefined, trace: telemetry.dispatchContext });
+    }
+  };
+
   const stops = [
     telemetry.state("headless", describeAll),
     telemetry.state("headless.windows", describeWindows),
     connection.listen(connectionChanged),
     windows.listen(windowsChanged),
-    ...worldTableNames.map((store) =>
-      stores[store].listen((key) =>
-        telemetry.event("store.changed", { store, changed: key === undefined ? 0 : 1 }),
-      ),
-    ),
+    ...worldTableNames.map((store) => stores[store].listen((key) => storeChanged(store, key))),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -49,6 +49,7 @@ type Adopted = {
 const severities: Record<LogLevelName, number> = { debug: 5, info: 9, warn: 13, error: 17 };
 const transitionBytes = 512;
 const maxCauses = 16;
+const discardAfterMs = 2000;
 
 /** These may well be silent for long. */
 const isPatient = (name: string, attributes: Attributes) =>
@@ -477,6 +478,8 @@ class PageTelemetry implements PageTelemetryClient {
     outbox: string | undefined,
     adopted: readonly Adopted[],
   ): Promise<void> {
+    // Just then the app reads from the same disk what its first screen shows.
+    if (!this.#isClosed) await new Promise((resolve) => setTimeout(resolve, discardAfterMs));
     await this.#closeAdopted(adopted, true);
     await this.#tried(errors.outbox?.clear());
     await this.#tried(errors.shutdown());
