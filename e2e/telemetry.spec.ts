@@ -1,4 +1,5 @@
 import { expect, type Page, test } from "@playwright/test";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { chatButton, findChat, openChatAs, signIn } from "./testing/app-page";
@@ -6,9 +7,10 @@ import { meetInHikes } from "./testing/hikes";
 
 let service: TestService;
 let anna: TestUser;
+let boris: TestUser;
 let chatId: Uuid;
 test.beforeEach(async () => {
-  ({ service, anna, chatId } = await meetInHikes({ owner: "anna" }));
+  ({ service, anna, boris, chatId } = await meetInHikes({ owner: "anna" }));
 });
 test.afterEach(() => service.stop());
 
@@ -56,6 +58,9 @@ test("an error reaches its makers at once, after a reload, and from a tab that w
 });
 
 test("what people say, who they are and what they open with stays theirs", async ({ browser }) => {
+  const garden = { kind: ChatKind.FORUM, title: "Garden", handle: "our_garden" };
+  const { chat: forum } = await service.as(anna).chat.createChat(garden);
+  await service.as(anna).chat.createTopic({ forumId: forum?.id as Uuid, title: "Tomatoes" });
   const { invite } = await service.as(anna).invite.createChatLink({ chatId });
   const link = invite?.kind.case === "chatLink" ? invite.kind.value.secret : "";
   const context = await browser.newContext({ locale: "en-GB" });
@@ -79,16 +84,37 @@ test("what people say, who they are and what they open with stays theirs", async
     .setInputFiles({ ...contract, buffer: Buffer.from("%PDF Zorin") });
   await input.press("Enter");
   await expect(page.locator("[data-message-list]").getByText(/Contract/)).toBeVisible();
+
+  const friend = await openChatAs(browser, service, boris, "Hikes");
+  await expect(friend.getByText(words)).toBeVisible();
+  await friend.getByRole("textbox", { name: "Message" }).fill("Bring the telescope");
+  await friend.keyboard.press("Enter");
+  await expect(page.locator("[data-message-list]").getByText("telescope")).toBeVisible();
+  // What a full disk or a folder that nobody may write to says, with the path in it.
+  await page.evaluate(() => {
+    const refusal = new Error("EACCES: permission denied, open '/home/zorin/Contract.pdf'");
+    globalThis.showSaveFilePicker = async () =>
+      ({ createWritable: () => Promise.reject(refusal) }) as unknown as FileSystemFileHandle;
+  });
+  await page.getByRole("button", { name: "Download Contract with Zorin.pdf" }).click();
+  await expectOne("EACCES: permission denied, open [path]");
+  await chatButton(page, "Garden").click();
+  await page.getByRole("region", { name: "Garden" }).getByRole("listitem").click();
+  await expect(page.getByRole("heading", { name: "Tomatoes" })).toBeVisible();
   await breakPage(page, "probe");
   await expectOne("probe");
   // All else leaves every five seconds.
-  await expect.poll(() => JSON.stringify(service.telemetry())).toContain("SendMessage.completed");
+  await expect
+    .poll(() => JSON.stringify(service.telemetry()))
+    .toContain("[ForumTopicItem] selected");
 
   const told = JSON.stringify(service.telemetry());
-  const theirs = [words, "lighthouse", "Zorin", anna.password, wrong, anna.email, "Anna", "Hikes"];
-  for (const secret of [...theirs, link, "eyJ"]) {
+  const said = [words, "lighthouse", "telescope", "Contract", "Hikes", "Garden", "Tomatoes"];
+  const people = [anna, boris].flatMap(({ name, email, password }) => [name, email, password]);
+  for (const secret of [...said, ...people, "zorin", "Zorin", wrong, link, "eyJ"]) {
     expect(told, `"${secret}" was told`).not.toContain(secret);
   }
+  await friend.context().close();
   await context.close();
 });
 
