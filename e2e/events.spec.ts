@@ -149,7 +149,7 @@ test("an event that was looked at in the settings is changed as it is by then", 
   expect(events).toMatchObject([{ title: "Night walk", durationMin: 60 }]);
 });
 
-test("an event has an address, and stands under the chat's header and once among its events", async ({
+test("an event has an address, and stands under the chat's header and among its events", async ({
   browser,
 }) => {
   const plan = (title: string, inDays: number, rrule?: string) =>
@@ -180,7 +180,9 @@ test("an event has an address, and stands under the chat's header and once among
     .click();
   const panel = page.getByRole("complementary");
   await expect(panel.getByRole("tab", { name: "Events" })).toHaveAttribute("aria-selected", "true");
-  await expect(panel.getByRole("button", { name: /walk/ })).toHaveText([/^Spring/, /^Night/]);
+  // Those above the tabs stay, or the tabs would move away from the pointer.
+  const listed = panel.getByRole("button", { name: /walk/ });
+  await expect(listed).toHaveText([/^Night/, /^Spring/, /^Night/]);
   await panel.getByRole("button", { name: "Going" }).last().click();
   await expect(panel).toContainText("1 going");
   await panel.getByRole("searchbox", { name: "Find an event" }).fill("nothing like it");

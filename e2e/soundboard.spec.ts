@@ -149,7 +149,7 @@ test("a chat's sounds are dropped, named, renamed and removed in quick clicks, f
   const audio = "audio/wav";
   await drop(page, { "a.wav": audio, "b.wav": audio, "c.png": "image/png", "d.wav": audio });
   for (const text of ["Horn", "Drum", "Duck"]) await name("New sound", text);
-  await page.getByText("Duck", { exact: true }).click();
+  await sounds.getByText("Duck", { exact: true }).first().click();
   await name("Edit sound", "Goose");
   await sounds.evaluateAll((rows) => {
     for (const row of rows.slice(0, 2))
