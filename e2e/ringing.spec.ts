@@ -119,9 +119,13 @@ test("who is removed from a call hears it once", async () => {
   await service.as(anna).call.joinCall({ callId });
   await button(his.getByRole("main"), "Join call").click();
   await expect(hangUp(his)).toBeVisible();
+  // She has no page there, and would have left by now on a slow machine.
+  await service.as(anna).call.joinCall({ callId });
   await service.as(anna).call.manageParticipant({ callId, userId: idOf(boris.id), kick: true });
+  const told = toasts(his, "You were removed from the call");
+  await expect(told.first()).toBeVisible();
   await expect(hangUp(his)).toBeHidden();
   // The room and the roster both tell of it.
   await his.waitForTimeout(1000);
-  await expect(toasts(his, "You were removed from the call")).toHaveCount(1);
+  expect(await told.count()).toBeLessThan(2);
 });
