@@ -1,7 +1,11 @@
 // @vitest-environment happy-dom
 import { toast } from "sonner";
-import { beforeEach, expect, test } from "vitest";
-import { callStateStore, setCallSession } from "@/derived/calls/call-session";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  callStateStore,
+  endCallSessionLocally,
+  setCallSession,
+} from "@/derived/calls/call-session";
 import { disconnectReasons } from "@/derived/calls/media-room";
 import { makeCallSession, TestClient } from "@/shell/testing/test-client";
 import { outOfRoom } from "./out-of-room";
@@ -11,10 +15,13 @@ const { clientInitiated, duplicateIdentity, participantRemoved, connectionTimeou
 
 let client: TestClient;
 beforeEach(() => {
+  vi.useFakeTimers();
   client = new TestClient();
   toast.dismiss();
   setCallSession(makeCallSession());
 });
+
+afterEach(() => vi.useRealTimers());
 
 const left = () => ({
   isInCall: callStateStore.get().activeSession !== null,
@@ -30,7 +37,17 @@ test.each([
   ["out of reach", connectionTimeout, { isInCall: false, requests: 1, toasts: 0 }],
 ])("a room that was %s", (_, reason, expected) => {
   outOfRoom(callStateStore.get().instanceId, reason);
+  vi.advanceTimersByTime(1000);
   expect(left()).toEqual(expected);
+});
+
+test("whoever was removed on the way in is told by the roster, and leaves nothing else", () => {
+  outOfRoom(callStateStore.get().instanceId, connectionTimeout);
+  expect(left().isInCall).toBe(true);
+  endCallSessionLocally();
+  setCallSession(makeCallSession());
+  vi.advanceTimersByTime(1000);
+  expect(left()).toEqual({ isInCall: true, requests: 0, toasts: 0 });
 });
 
 test("the end of an older room leaves the next call alone", () => {

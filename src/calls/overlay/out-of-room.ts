@@ -9,6 +9,9 @@ import { translate } from "@/i18n/i18n";
 import { pageLog } from "@/telemetry/page-log";
 import { leaveCall } from "../session/entry";
 
+/** How long news of the roster may take, and the watcher of it. */
+const rosterNewsMs = 1000;
+
 const log = (message: string, fields: object) =>
   pageLog("web", "info", `[CallOverlay] ${message}`, { ...fields });
 
@@ -35,6 +38,13 @@ export function outOfRoom(instanceId: string | null, reason: number | null): voi
     return;
   }
   log("Room disconnected remotely", { instanceId, reason });
+  if (reason === disconnectReasons.connectionTimeout) {
+    // Somebody may have removed the user on the way in. Then the roster ends the call, and says so.
+    setTimeout(() => {
+      if (callStateStore.get().instanceId === instanceId) leaveFromOverlay(instanceId);
+    }, rosterNewsMs);
+    return;
+  }
   if (reason === disconnectReasons.participantRemoved) {
     toast(translate("ulmera.calls.moderation.kicked"));
   }
