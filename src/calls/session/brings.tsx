@@ -7,7 +7,7 @@ import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
 import { lazyWork } from "@/shell/lazy-work";
-import { joinCallByLink, leaveCall, showCall, startCall } from "@/shell/requests/calls";
+import { joinCall, joinCallByLink, leaveCall, showCall, startCall } from "@/shell/requests/calls";
 import { chatCallButtonSlot } from "@/shell/slots/chat-header";
 import { loadPart } from "@/shell/stale-code";
 import { toastError } from "@/ui/overlays/toast-error";
@@ -49,6 +49,8 @@ export const brings: Brings = {
   offers: [
     () => chatCallButtonSlot.fill(ChatCallButton),
     () => startCall.take(({ chatId }) => void run((code) => code.enterCallOf(chatId))),
+    () =>
+      joinCall.take(({ chatId }) => void run((code) => code.enterCallOf(chatId, { rings: false }))),
     () => leaveCall.take(() => void run((code) => code.leaveCall())),
     () => showCall.take(() => setCallMinimized(false)),
     () =>

@@ -311,6 +311,14 @@ test("a person is rung until they come, and only when nobody is in the call", as
   expect([outgoingRing.get(), activeId()]).toEqual([null, callX]);
 });
 
+test("who is early for a meeting of two waits there", async () => {
+  const entering = enterCallOf(addDirectChat(), { rings: false });
+  await answer(callX);
+  await entering;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([outgoingRing.get(), activeId()]).toEqual([null, callX]);
+});
+
 test("who isn't answered is told so and is out of the call; who can't get in is told why", async () => {
   const chatId = addDirectChat();
   await call(chatId);

@@ -10,8 +10,8 @@ import { toastError } from "@/ui/overlays/toast-error";
 import { joinCall } from "./joining";
 import { isInCallOf } from "./leaving";
 
-/** Joins the call of a chat, or begins one. A person who is called alone is rung. */
-async function startCall(chatId: string): Promise<void> {
+/** Joins the call of a chat, or begins one. With `rings`, a person who is called alone is rung. */
+async function startCall(chatId: string, rings: boolean): Promise<void> {
   const { chats, callParticipants, selfId } = ulmera().stores;
   const chat = chats.get(chatId);
   const callId = uuidToString(chat?.callId);
@@ -21,17 +21,17 @@ async function startCall(chatId: string): Promise<void> {
   }
   const self = selfId.get();
   const peerUserId = dmPeerId(chat, self);
-  const isSomebodyThere = hasOthers(callParticipants.get(callId), self);
-  if (!isSomebodyThere) trackAnalytics("call_start");
+  const isCalling = rings && !hasOthers(callParticipants.get(callId), self);
+  if (isCalling) trackAnalytics("call_start");
   const session = await joinCall(callId);
-  if (session && peerUserId && !isSomebodyThere) startOutgoingRing({ chatId, callId, peerUserId });
+  if (session && peerUserId && isCalling) startOutgoingRing({ chatId, callId, peerUserId });
 }
 
 /** For a button: back to the call that the user is in already, and an error is told. */
-export async function enterCallOf(chatId: string): Promise<void> {
+export async function enterCallOf(chatId: string, { rings = true } = {}): Promise<void> {
   if (isInCallOf(chatId)) return setCallMinimized(false);
   try {
-    await startCall(chatId);
+    await startCall(chatId, rings);
   } catch (error) {
     toastError("ulmera.calls.joinFailed", error);
   }

@@ -22,7 +22,7 @@ import { useDerived, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { openInfoPanel } from "@/shell/navigation/right-panel";
-import { startCall } from "@/shell/requests/calls";
+import { joinCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { Button } from "@/ui/controls/Button";
 import { focusRing } from "@/ui/controls/styles";
@@ -121,7 +121,7 @@ type LiveProps = { item: AgendaItem; chatId: string; onOpen: () => void };
 function LiveRow({ item, chatId, onOpen }: LiveProps) {
   const translate = useTranslate();
   const now = useValue(minuteClock);
-  const join = useTaken(startCall);
+  const join = useTaken(joinCall);
   const occurrence = occurrenceOf(item);
   // Without a room there is still what the event says.
   const enter = item.event?.callId ? join && (() => join({ chatId })) : onOpen;

@@ -6,7 +6,7 @@ import { useEventOccurrenceRange } from "@/derived/events/use-agenda";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { startCall } from "@/shell/requests/calls";
+import { joinCall } from "@/shell/requests/calls";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { EventDetailsGate } from "./EventDetailsGate";
@@ -72,7 +72,7 @@ type AnswersProps = { event: ChatEvent; eventId: string; isLive: boolean; isPast
 function Answers({ event, eventId, isLive, isPast }: AnswersProps) {
   const translate = useTranslate();
   const chatId = uuidToString(event.chatId);
-  const canJoin = useValue(startCall.isTaken) && isLive && event.callId !== undefined;
+  const canJoin = useValue(joinCall.isTaken) && isLive && event.callId !== undefined;
   return (
     <div className="flex flex-col gap-1.5 pt-1 pb-0.5">
       <RsvpSummary eventId={eventId} isPast={isPast} className={cn("text-xs", quiet)} />

@@ -10,7 +10,7 @@ import {
 import type { Occurrence } from "@/derived/events/occurrences";
 import { recurrenceKey } from "@/derived/events/repeat-presets";
 import { useLanguage, useTranslate } from "@/i18n/i18n";
-import { startCall } from "@/shell/requests/calls";
+import { joinCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { Button } from "@/ui/controls/Button";
 import { useMediaUrl } from "@/ui/peer/peer-world";
@@ -68,7 +68,7 @@ export function EventCover({ coverFileId }: { coverFileId: string | null }) {
 /** Nothing while there are no calls to join. */
 export function EventJoinCallButton({ chatId }: { chatId: string }) {
   const translate = useTranslate();
-  const join = useTaken(startCall);
+  const join = useTaken(joinCall);
   return (
     join && (
       <Button variant="success" className="w-full" onClick={() => join({ chatId })}>

@@ -11,7 +11,7 @@ import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
 import { selectChat } from "@/shell/navigation/select-chat";
-import { startCall } from "@/shell/requests/calls";
+import { joinCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
@@ -125,7 +125,7 @@ function MeetingRow({ row: { chatId, item, isFirst } }: RowOf<"meeting">) {
   const translate = useTranslate();
   const { chat, title } = useChatAndTitle(chatId);
   const now = useValue(minuteClock);
-  const join = useTaken(startCall);
+  const join = useTaken(joinCall);
   const occurrence = occurrenceOf(item);
   const open = () => selectChat(chatId);
   return (

@@ -8,6 +8,7 @@ export function useListDraft(limits: ListLimits) {
   const [title, setTitle] = useState("");
   const [rows, setRows] = useState<readonly DraftRow[]>(() => [blankRow(), blankRow()]);
   const [wasLeft, setLeft] = useState<Record<Part, boolean>>({ title: false, rows: false });
+  const change = (changed: readonly DraftRow[]) => setRows(withBlankEnd(changed, limits));
   const content = contentOf(title, rows);
   const isTitleMissing = content.title === "";
   const areRowsMissing = content.rows.length < limits.minFilled;
@@ -18,14 +19,9 @@ export function useListDraft(limits: ListLimits) {
     setTitle,
     rows,
     setRow: (id: number, text: string) =>
-      setRows(
-        withBlankEnd(
-          rows.map((row) => (row.id === id ? { id, text } : row)),
-          limits,
-        ),
-      ),
+      change(rows.map((row) => (row.id === id ? { id, text } : row))),
     addRow: () => setRows([...rows, blankRow()]),
-    removeRow: (id: number) => setRows(rows.filter((row) => row.id !== id)),
+    removeRow: (id: number) => change(rows.filter((row) => row.id !== id)),
     leave: (part: Part) => setLeft((left) => ({ ...left, [part]: true })),
     isTitleMissing: wasLeft.title && isTitleMissing,
     areRowsMissing: wasLeft.rows && areRowsMissing,

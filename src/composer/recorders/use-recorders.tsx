@@ -59,7 +59,9 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, ...option
   const translate = useTranslate();
   const drafts = draftsOf(client);
   const draft = useRow(drafts, place);
-  const mode = useValue(recordMode);
+  const chosenMode = useValue(recordMode);
+  // Where the chosen one isn't allowed its button couldn't be pressed to change it.
+  const mode = caps.canVideoNote ? chosenMode : "voice";
   const couldSendUntil = useRef(Number.NEGATIVE_INFINITY);
   const canSend = isWriting || hasAttachments || draft !== undefined;
   useEffect(() => {

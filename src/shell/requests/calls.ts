@@ -2,8 +2,10 @@ import { createRequest } from "./request";
 
 type OfChat = { readonly chatId: string };
 
-/** Joins the call of a chat, or begins one. */
+/** Joins the call of a chat, or begins one: a person who is called alone is rung. */
 export const startCall = createRequest<OfChat>();
+/** Joins a call that others come to by themselves, such as a meeting: who is early waits there. */
+export const joinCall = createRequest<OfChat>();
 /** Leaves the call of a chat that the user is in. */
 export const leaveCall = createRequest<OfChat>();
 /** Brings the running call back to the screen. */

@@ -1,7 +1,7 @@
 import { Phone } from "lucide-react";
 import type { MouseEvent } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import { leaveCall, startCall } from "@/shell/requests/calls";
+import { joinCall, leaveCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
@@ -17,7 +17,7 @@ type Props = {
 /** Gets the user into a call, or out of it. Nothing while there is nobody who does that. */
 export function CallButton({ chatId, isJoined, isMain = false, className }: Props) {
   const translate = useTranslate();
-  const press = useTaken(isJoined ? leaveCall : startCall);
+  const press = useTaken(isJoined ? leaveCall : joinCall);
   if (!press) return null;
   const texts = isMain
     ? { join: "ulmera.middle.header.joinCall", leave: "ulmera.middle.header.leaveCall" }

@@ -3,7 +3,7 @@ import { create } from "@bufbuild/protobuf";
 import { CallParticipantSchema } from "@proto/ulmera/v1/domain/call_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { leaveCall, showCall, startCall } from "@/shell/requests/calls";
+import { joinCall, leaveCall, showCall } from "@/shell/requests/calls";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { ChatCallStrip } from "./ChatCallStrip";
@@ -28,20 +28,20 @@ test("a call lets people in, and those who are in it back to it and out", () => 
   const asked: string[] = [];
   const taker = (name: string) => () => void asked.push(name);
   act(() => {
-    startCall.take(taker("start"));
+    joinCall.take(taker("join"));
     leaveCall.take(taker("leave"));
     showCall.take(taker("show"));
   });
   const [title, join] = screen.getAllByRole("button");
   title?.click();
   join?.click();
-  expect(asked.splice(0)).toEqual(["start", "start"]);
+  expect(asked.splice(0)).toEqual(["join", "join"]);
 
   const strip = container.querySelector("[data-slot=header-strip]") as Element;
   tap(strip);
   expect(asked).toEqual([]);
   tap(strip);
-  expect(asked.splice(0)).toEqual(["start"]);
+  expect(asked.splice(0)).toEqual(["join"]);
   // Two presses of a button are no double tap on the strip.
   tap(join as Element);
   tap(join as Element);

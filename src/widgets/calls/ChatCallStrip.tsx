@@ -6,7 +6,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { showCall, startCall } from "@/shell/requests/calls";
+import { joinCall, showCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -35,7 +35,7 @@ type Props = {
 export function ChatCallStrip({ chatId, roster, isJoined, title, isVerifiedChat }: Props) {
   const translate = useTranslate();
   // Nothing to press while there are no calls to enter.
-  const press = useTaken(isJoined ? showCall : startCall);
+  const press = useTaken(isJoined ? showCall : joinCall);
   const lastTapAt = useRef(0);
   const enter = () => press?.({ chatId });
 
