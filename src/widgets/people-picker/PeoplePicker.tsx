@@ -63,6 +63,7 @@ export function PeoplePicker({
   const [search] = useState(() => createPeopleSearch(client));
   useEffect(() => search.stop, [search]);
   const hits = useValue(search.$hits);
+  const isSearching = useValue(search.$isSearching);
   const contacts = useValue(contactsByName(client));
   const selfId = useValue(client.stores.selfId);
 
@@ -142,7 +143,7 @@ export function PeoplePicker({
           );
         })}
       </Command.List>
-      {isEmpty && (
+      {isEmpty && !isSearching && (
         <p className="px-2 py-6 text-center text-muted-foreground">
           {t(isBlank ? "ulmera.people.startTyping" : "ulmera.people.noResults")}
         </p>

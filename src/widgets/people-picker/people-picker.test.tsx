@@ -59,8 +59,11 @@ test("contacts come first, then who is found by the last letters", async () => {
   expect(people()).toEqual(["Boris@boris"]);
   await type("bori", 0);
   expect(people()).toEqual(["Boris@boris"]);
-  await type("clara", 0);
-  expect(people()).toEqual([]);
+  const noOne = () => screen.queryByText("No one found");
+  await type("clara");
+  expect([people(), noOne()]).toEqual([[], null]);
+  await act(async () => answers[2]?.([]));
+  expect(noOne()).not.toBeNull();
   await type("  ");
   expect(people()).toEqual(["Anna@anna", "Vera@vera"]);
 });

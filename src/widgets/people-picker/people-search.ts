@@ -14,6 +14,8 @@ const typingPauseMs = 250;
 /** Finds people while somebody types; only the answer to the last query counts. */
 export function createPeopleSearch({ users }: Pick<UlmeraClient, "users">) {
   const $hits = new ValueStore<readonly PeopleHit[]>([]);
+  /** Until the last query is answered nobody can say that there is no one. */
+  const $isSearching = new ValueStore(false);
   let generation = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const stop = () => {
@@ -22,20 +24,21 @@ export function createPeopleSearch({ users }: Pick<UlmeraClient, "users">) {
   };
   const find = async (query: string) => {
     const asked = generation;
-    try {
-      const { hits } = await users.search(query);
-      if (asked !== generation) return;
-      $hits.set(hits.flatMap(({ user, relation }) => (user ? { user, relation } : [])));
-    } catch {
-      // What is left of those who were found before stays until the next letter.
+    // After a failure what is left of those who were found before stays until the next letter.
+    const answer = await users.search(query).catch(() => null);
+    if (asked !== generation) return;
+    if (answer) {
+      $hits.set(answer.hits.flatMap(({ user, relation }) => (user ? { user, relation } : [])));
     }
+    $isSearching.set(false);
   };
   const setQuery = (text: string) => {
     stop();
     const query = text.trim();
     // Whoever presses Enter now means somebody with this name, not the one who was found before.
     $hits.set(query === "" ? [] : $hits.get().filter(({ user }) => isNamedBy(user, query)));
+    $isSearching.set(query !== "");
     if (query !== "") timer = setTimeout(() => void find(query), typingPauseMs);
   };
-  return { $hits, setQuery, stop };
+  return { $hits, $isSearching, setQuery, stop };
 }
