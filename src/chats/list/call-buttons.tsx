@@ -6,7 +6,7 @@ import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { leaveCall, showCall, startCall } from "@/shell/requests/calls";
+import { joinCall, leaveCall, showCall, startCall } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { chatRowCallSlot } from "@/shell/slots/chat-list";
 import { cn } from "@/ui/cn";
@@ -15,17 +15,19 @@ import { focusRing } from "@/ui/controls/styles";
 /** What the call buttons of a row do; null where there are none. */
 export function useCallActions({ chat, chatId, peerKind }: ChatListRow, call: ChatCall | null) {
   const isOwner = useValue(ulmera().stores.selfId) === uuidToString(chat.ownerUserId);
-  const join = useTaken(startCall);
-  if (!join) return null;
+  const start = useTaken(startCall);
+  if (!start) return null;
   const press = () => {
     if (call?.isJoined) leaveCall({ chatId });
-    else if (call || canStartCall(chat, isOwner)) join({ chatId });
+    else if (call) joinCall({ chatId });
+    else if (canStartCall(chat, isOwner)) start({ chatId });
   };
   /** By a double click one gets into the call, whoever may begin one by the button. */
   const enter = () => {
     if (peerKind === "private" || peerKind === "saved") return;
     if (call?.isJoined) showCall({ chatId });
-    else join({ chatId });
+    else if (call) joinCall({ chatId });
+    else start({ chatId });
   };
   return { enter, press: canShowCallButton(chat, call !== null, isOwner) ? press : null };
 }
