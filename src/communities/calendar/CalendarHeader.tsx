@@ -20,7 +20,7 @@ import { Popover, PopoverContent, PopoverTrigger } from "@/ui/menus/Popover";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { monthTitle } from "./calendar-texts";
 
-const views: readonly CalendarView[] = ["day", "threeDay", "week", "month"];
+const CALENDAR_VIEWS: readonly CalendarView[] = ["day", "threeDay", "week", "month"];
 
 /** The same view some steps on. */
 export function movedAnchor(anchor: Date, view: CalendarView, steps: number): Date {
@@ -34,7 +34,7 @@ export function CalendarHeader({ onPlan }: { onPlan?: () => void }) {
   const isCompact = useWindowSizeClass() === "compact";
   const { anchor, view } = useValue(calendarView);
   const move = (steps: number) => setCalendarAnchor(movedAnchor(anchor, view, steps));
-  const options = views.map((value) => ({
+  const options = CALENDAR_VIEWS.map((value) => ({
     value,
     label: translate(`ulmera.hub.cal.view.${value}`),
   }));

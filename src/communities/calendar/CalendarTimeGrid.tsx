@@ -13,7 +13,7 @@ import {
   type OpenItem,
 } from "./CalendarEvents";
 import { dayName, weekdayName } from "./calendar-texts";
-import { type CalendarDay, dayPx, hourPx, slotAt, wallClockPx } from "./day-layout";
+import { CALENDAR_HOUR_PX, type CalendarDay, dayPx, slotAt, wallClockPx } from "./day-layout";
 import { Slide } from "./Slide";
 
 type Props = {
@@ -42,7 +42,7 @@ function keepAtNow(box: HTMLElement): () => void {
   const place = () => {
     const lowest = box.scrollHeight - box.clientHeight;
     if (placedAt !== null && Math.abs(box.scrollTop - Math.min(placedAt, lowest)) > 1) return;
-    box.scrollTo({ top: hour * hourPx - aboveHourPx });
+    box.scrollTo({ top: hour * CALENDAR_HOUR_PX - aboveHourPx });
     placedAt = box.scrollTop;
   };
   place();
@@ -100,7 +100,7 @@ export function CalendarTimeGrid(props: Props) {
             <div
               key={hour}
               className="-translate-y-2 pr-2 text-right text-2xs text-muted-foreground tabular-nums leading-4"
-              style={{ height: hourPx }}
+              style={{ height: CALENDAR_HOUR_PX }}
             >
               {hour > 0 && `${String(hour).padStart(2, "0")}:00`}
             </div>
@@ -159,7 +159,7 @@ function DayColumn({
         isToday && "bg-primary/8",
       )}
       style={{
-        backgroundImage: `repeating-linear-gradient(transparent 0 ${hourPx - 1}px, hsl(var(--border) / 0.6) ${hourPx - 1}px ${hourPx}px)`,
+        backgroundImage: `repeating-linear-gradient(transparent 0 ${CALENDAR_HOUR_PX - 1}px, hsl(var(--border) / 0.6) ${CALENDAR_HOUR_PX - 1}px ${CALENDAR_HOUR_PX}px)`,
       }}
     >
       {onPickSlot && (
@@ -203,7 +203,7 @@ function DayColumn({
         <span
           aria-hidden="true"
           className="pointer-events-none absolute inset-x-0.5 rounded-sm border-[1.5px] border-primary-text/70 border-dashed bg-primary/10"
-          style={{ top: wallClockPx(plannedMs, startMs), height: hourPx }}
+          style={{ top: wallClockPx(plannedMs, startMs), height: CALENDAR_HOUR_PX }}
         />
       )}
     </div>

@@ -2,7 +2,7 @@ import { create } from "@bufbuild/protobuf";
 import { type AgendaItem, AgendaItemSchema } from "@proto/ulmera/v1/rpc/event_pb";
 import { afterEach, expect, test, vi } from "vitest";
 import { calendarRange } from "@/derived/events/calendar-view";
-import { calendarDays, hourPx, layoutDayLanes, slotAt } from "./day-layout";
+import { CALENDAR_HOUR_PX, calendarDays, layoutDayLanes, slotAt } from "./day-layout";
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -28,7 +28,8 @@ test.each([
   const { positioned, overflows } = layoutDayLanes(meetings(times), day(), limit);
   expect(positioned.map((entry) => `${entry.lane}/${entry.lanes}`).join(" ")).toBe(lanes);
   const counters = overflows.map(
-    (entry) => `+${entry.count} in ${entry.lane}/${entry.lanes} at ${entry.topPx / hourPx}`,
+    (entry) =>
+      `+${entry.count} in ${entry.lane}/${entry.lanes} at ${entry.topPx / CALENDAR_HOUR_PX}`,
   );
   expect(counters.join()).toBe(hidden);
 });
@@ -44,7 +45,10 @@ test("everything stands where the clock on the wall says, also on the day it cha
   ];
   const days = calendarDays(range, "threeDay", items);
   const places = days.map(({ positioned }) =>
-    positioned.map(({ topPx, heightPx }) => [topPx / hourPx, heightPx / hourPx]),
+    positioned.map(({ topPx, heightPx }) => [
+      topPx / CALENDAR_HOUR_PX,
+      heightPx / CALENDAR_HOUR_PX,
+    ]),
   );
   expect(places).toEqual([
     [
@@ -55,7 +59,7 @@ test("everything stands where the clock on the wall says, also on the day it cha
     [],
   ]);
   expect(days[1]?.startMs).toBe(monday);
-  const clickedAt = (hours: number) => new Date(slotAt(hours * hourPx, sunday.getTime()));
+  const clickedAt = (hours: number) => new Date(slotAt(hours * CALENDAR_HOUR_PX, sunday.getTime()));
   expect(clickedAt(10 + 14 / 60).toTimeString()).toMatch(/^10:00/);
   expect(clickedAt(10.25).toTimeString()).toMatch(/^10:30/);
 });

@@ -6,14 +6,14 @@ import {
 } from "@/derived/events/calendar-view";
 import { dayMs } from "@/lib/durations";
 
-export const hourPx = 44;
-export const dayPx = 24 * hourPx;
+export const CALENDAR_HOUR_PX = 44;
+export const dayPx = 24 * CALENDAR_HOUR_PX;
 const leastChipPx = 22;
-const allDayMinutes = 24 * 60;
+const ALL_DAY_MINUTES = 24 * 60;
 const slotMinutes = 30;
 
 /** How many meetings stand side by side before a number stands for the rest. */
-const maxLanes: Record<CalendarView, number> = { day: 6, threeDay: 3, week: 2, month: 1 };
+const CALENDAR_MAX_LANES: Record<CalendarView, number> = { day: 6, threeDay: 3, week: 2, month: 1 };
 
 export type PositionedItem = {
   readonly item: AgendaItem;
@@ -45,12 +45,12 @@ export function wallClockPx(ms: number, dayStartMs: number): number {
       dayMs,
   );
   const hours = at.getHours() + at.getMinutes() / 60 + at.getSeconds() / 3600;
-  return (days * 24 + hours) * hourPx;
+  return (days * 24 + hours) * CALENDAR_HOUR_PX;
 }
 
 /** The half hour of the wall clock next to a place in a day's column. */
 export function slotAt(px: number, dayStartMs: number): number {
-  const slots = Math.floor(((px / hourPx) * 60) / slotMinutes + 0.5);
+  const slots = Math.floor(((px / CALENDAR_HOUR_PX) * 60) / slotMinutes + 0.5);
   const day = new Date(dayStartMs);
   return new Date(
     day.getFullYear(),
@@ -125,13 +125,13 @@ export function calendarDays(
     const startMs = midnightAfter(start, at).getTime();
     const endMs = midnightAfter(start, at + 1).getTime();
     const own = items.filter(({ occursAtMs }) => occursAtMs >= startMs && occursAtMs < endMs);
-    const isAllDay = ({ event }: AgendaItem) => (event?.durationMin ?? 0) >= allDayMinutes;
+    const isAllDay = ({ event }: AgendaItem) => (event?.durationMin ?? 0) >= ALL_DAY_MINUTES;
     const timed = own.filter((item) => !isAllDay(item));
     return {
       startMs,
       items: timed,
       allDay: own.filter(isAllDay),
-      ...layoutDayLanes(timed, startMs, maxLanes[view]),
+      ...layoutDayLanes(timed, startMs, CALENDAR_MAX_LANES[view]),
     };
   });
 }

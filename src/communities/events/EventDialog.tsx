@@ -25,7 +25,7 @@ import { toastError } from "@/ui/overlays/toast-error";
 import { isCoarsePointer } from "@/ui/pointer";
 import { useIsHere } from "@/ui/use-is-here";
 import { MomentPicker } from "@/widgets/moment/MomentPicker";
-import { inAnHour, type Moment, momentAt, timeOf } from "@/widgets/moment/moment";
+import { defaultScheduleTime, type Moment, momentAt, timeOf } from "@/widgets/moment/moment";
 import { EventChatSelect, EventDurationSelect, EventRepeatSelect } from "./EventSelects";
 import {
   EVENT_DESCRIPTION_MAX,
@@ -139,7 +139,7 @@ function EventForm({ editEvent, presetChatId, initialStartMs, onDone, ...props }
     return isOfOtherChat ? noTexts : unsaved.current;
   });
   const isHere = useIsHere();
-  const [proposedMs] = useState(() => initialStartMs ?? inAnHour(Date.now()));
+  const [proposedMs] = useState(() => initialStartMs ?? defaultScheduleTime(Date.now()));
   const [chosen, setMoment] = useState<Moment | null>(null);
   const moment = chosen ?? momentAt(editEvent ? Number(editEvent.startsAtMs) : proposedMs);
   const [shownMonth, setMonth] = useState<Date | null>(null);

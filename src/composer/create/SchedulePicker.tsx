@@ -9,7 +9,7 @@ import { focusRing } from "@/ui/controls/styles";
 import { DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { MomentPicker } from "@/widgets/moment/MomentPicker";
-import { inAnHour, momentAt, timeOf } from "@/widgets/moment/moment";
+import { defaultScheduleTime, momentAt, timeOf } from "@/widgets/moment/moment";
 import { type SchedulePreset, schedulePresets } from "./schedule-times";
 
 export type SchedulePickerProps = {
@@ -59,7 +59,7 @@ function MomentForm({ onPick }: { onPick: (sendAtMs: number) => void }) {
   const translate = useTranslate();
   const [now, setNow] = useState(Date.now);
   const [presets] = useState(() => schedulePresets(now));
-  const [chosen, setChosen] = useState(() => momentAt(inAnHour(now)));
+  const [chosen, setChosen] = useState(() => momentAt(defaultScheduleTime(now)));
   const [month, setMonth] = useState(chosen.day);
 
   const time = timeOf(chosen);

@@ -1,6 +1,6 @@
 import type { KeyTail } from "@/i18n/keys";
 import { startOfDay } from "@/text/dates";
-import { atTimeOfDay, inAnHour } from "@/widgets/moment/moment";
+import { atTimeOfDay, defaultScheduleTime } from "@/widgets/moment/moment";
 
 export type SchedulePreset = { key: Preset; time: number };
 type Preset = Extract<
@@ -14,7 +14,7 @@ export function schedulePresets(now: number): SchedulePreset[] {
   const tomorrow = new Date(today.getFullYear(), today.getMonth(), today.getDate() + 1);
   const evening = atTimeOfDay(today, 20, 0);
   return [
-    { key: "inHour", time: inAnHour(now) },
+    { key: "inHour", time: defaultScheduleTime(now) },
     ...(evening > now ? [{ key: "thisEvening" as const, time: evening }] : []),
     { key: "tomorrowMorning", time: atTimeOfDay(tomorrow, 9, 0) },
   ];

@@ -39,7 +39,7 @@ export function useCreation({ caps, chatId, target, onSent }: Options) {
     uiSounds.messageSent.play();
     onSent();
   };
-  const sendPoll = ({ question, options, anonymous, multiple }: PollDraftResult) =>
+  const sendComposerPoll = ({ question, options, anonymous, multiple }: PollDraftResult) =>
     send({
       poll: {
         question: formattedText(question),
@@ -48,7 +48,7 @@ export function useCreation({ caps, chatId, target, onSent }: Options) {
         publicVoters: !anonymous,
       },
     });
-  const sendTodo = ({ title, items, ...rights }: TodoDraftResult) =>
+  const sendComposerTodo = ({ title, items, ...rights }: TodoDraftResult) =>
     send({ todo: { title: formattedText(title), items: texts(items), ...rights } });
 
   const dialog = (name: "poll" | "todo") => ({
@@ -84,8 +84,8 @@ export function useCreation({ caps, chatId, target, onSent }: Options) {
     menuItems,
     dialogs: (
       <>
-        <PollDialogGate {...dialog("poll")} onCreate={sendPoll} />
-        <TodoDialogGate {...dialog("todo")} onCreate={sendTodo} />
+        <PollDialogGate {...dialog("poll")} onCreate={sendComposerPoll} />
+        <TodoDialogGate {...dialog("todo")} onCreate={sendComposerTodo} />
       </>
     ),
   };

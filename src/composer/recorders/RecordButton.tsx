@@ -4,7 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { IconButton } from "@/ui/controls/IconButton";
 import { canRecord } from "./recording-types";
 
-const holdMs = 250;
+const RECORD_HOLD_MS = 250;
 
 export type RecordMode = "voice" | "video";
 
@@ -56,7 +56,7 @@ export function RecordButton({
     const timer = setTimeout(() => {
       current.isHeld = true;
       newest.current.onStart();
-    }, holdMs);
+    }, RECORD_HOLD_MS);
     const release = (event: globalThis.PointerEvent) => {
       if (event.pointerId !== pointerId) return;
       current.forget();

@@ -1,6 +1,6 @@
-const fftSize = 64;
+const MIC_METER_FFT_SIZE = 64;
 /** What a quiet room sounds like. */
-const silence = 0.1;
+const MIC_METER_SILENCE = 0.1;
 
 /** Reports how loud a microphone is, from 0 to 1, once per frame. Returns how to stop. */
 export function startMicLevelMeter(
@@ -12,7 +12,7 @@ export function startMicLevelMeter(
   if (context.state === "suspended") context.resume().catch(() => {});
   const source = context.createMediaStreamSource(stream);
   const analyser = context.createAnalyser();
-  analyser.fftSize = fftSize;
+  analyser.fftSize = MIC_METER_FFT_SIZE;
   source.connect(analyser);
   const bins = new Uint8Array(analyser.frequencyBinCount);
 
@@ -20,7 +20,7 @@ export function startMicLevelMeter(
     frame = requestAnimationFrame(measure);
     analyser.getByteFrequencyData(bins);
     const level = bins.reduce((sum, bin) => sum + bin, 0) / bins.length / 255;
-    onLevel(level < silence ? 0 : level);
+    onLevel(level < MIC_METER_SILENCE ? 0 : level);
   });
   return () => {
     cancelAnimationFrame(frame);

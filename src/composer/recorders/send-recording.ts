@@ -43,7 +43,7 @@ export async function sendVoiceMessage(
   }
 }
 
-const side = 384;
+const VIDEO_NOTE_UPLOAD_PX = 384;
 
 /** Sends a round video. A failure is told to the user, and the note is lost. */
 export async function sendVideoNote(
@@ -52,7 +52,7 @@ export async function sendVideoNote(
   target: RecordingTarget,
 ): Promise<void> {
   const fileName = `video-note-${Date.now()}.${mime.split("/")[1] || "webm"}`;
-  const image = { width: side, height: side };
+  const image = { width: VIDEO_NOTE_UPLOAD_PX, height: VIDEO_NOTE_UPLOAD_PX };
   const video = { durationSeconds, isRound: true };
   try {
     await send(client, { blob, mime, fileName, image, video }, target);

@@ -36,7 +36,7 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
   const confirm = useConfirm();
 
   /** What a message sent now belongs to and answers. */
-  const replyFields = () => {
+  const composerReplyFields = () => {
     // The service refuses answers to what was deleted meanwhile.
     const answered = replyRow?.message.isDeleted ? undefined : (replyToMessageId ?? undefined);
     const replyQuote = answered && quote ? formattedText(quote) : undefined;
@@ -47,7 +47,7 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
   const outgoing = (): OutgoingMessage | undefined => {
     const { text, entities } = writing.read();
     const message = {
-      ...replyFields(),
+      ...composerReplyFields(),
       timelineId,
       text: prepareOutgoingText(text, entities),
       attachments: attachments.list,
@@ -55,7 +55,7 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
     return message.text || message.attachments.length > 0 ? message : undefined;
   };
 
-  const reset = (isStored: Promise<boolean>) => {
+  const resetComposer = (isStored: Promise<boolean>) => {
     writing.clear(isStored);
     attachments.clear();
     onClearReply?.();
@@ -70,7 +70,7 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
       if (isSent) await client.messagesStored();
       return isSent;
     });
-    reset(isStored);
+    resetComposer(isStored);
     void isStored.then((isSent) => {
       if (isSent) return;
       writing.giveBack(written);
@@ -131,7 +131,7 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
     schedule: (sendAtMs: number) =>
       release((message) => scheduleMessage(client, message, sendAtMs)),
     /** For messages that aren't written here: recordings, polls, lists. */
-    address: () => ({ ...replyFields(), target: { timelineId } }),
+    address: () => ({ ...composerReplyFields(), target: { timelineId } }),
     cancelEdit: () => void cancelEdit(),
   };
 }

@@ -15,6 +15,9 @@ const formatters = perLanguage((language) => {
   };
 });
 
+/** What begins later is no matter of minutes. */
+const TODAY_STARTS_IN_MAX_MIN = 120;
+
 const minutesUntil = (ms: number, nowMs: number): number => Math.round((ms - nowMs) / 60_000);
 
 /** "09:30", whatever the language. */
@@ -49,7 +52,9 @@ export const formatTileMonth = (ms: number): string =>
 /** "in 5 min"; null when it isn't soon. */
 export function startsSoonLabel(startMs: number, nowMs: number): string | null {
   const min = minutesUntil(startMs, nowMs);
-  return min >= 1 && min <= 120 ? translate("ulmera.events.startsIn", { min }) : null;
+  return min >= 1 && min <= TODAY_STARTS_IN_MAX_MIN
+    ? translate("ulmera.events.startsIn", { min })
+    : null;
 }
 
 /** "in 5 min", or the weekday. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { inAnHour, minuteOptions } from "./moment";
+import { defaultScheduleTime, minuteOptions } from "./moment";
 
 const clock = (ms: number) => new Date(ms).toTimeString().slice(0, 8);
 const today = (time: string) => new Date(`2027-03-09T${time}`).getTime();
@@ -10,7 +10,7 @@ test.each([
   ["14:57:00", "16:00:00"],
   ["23:58:00", "01:00:00"],
 ])("at %s %s is proposed", (now, expected) => {
-  expect(clock(inAnHour(today(now)))).toBe(expected);
+  expect(clock(defaultScheduleTime(today(now)))).toBe(expected);
 });
 
 test("a chosen minute between the steps can be chosen again", () => {

@@ -29,7 +29,7 @@ export const timeOf = ({ day, hour, minute }: Moment): number =>
   atTimeOfDay(day, Number(hour), Number(minute));
 
 /** In an hour, at the next full five minutes. */
-export function inAnHour(now: number): number {
+export function defaultScheduleTime(now: number): number {
   const later = new Date(now + hourMs);
   const minutes = Math.ceil(later.getMinutes() / minuteStep) * minuteStep;
   return later.setMinutes(minutes, 0, 0);

@@ -32,6 +32,9 @@ import { PERMISSION_GROUPS, ROLE_NAME_MAX, rightsAfter, roleSchema } from "./rol
 
 const texts = "ulmera.settings.peer.roles";
 
+/** None, and every colour that there is. */
+const ROLE_COLOR_INDICES = [0, ...ROLE_COLORS.map((_, place) => place + 1)];
+
 type Props = {
   chatId: string;
   /** Absent for a new one. */
@@ -164,7 +167,7 @@ type SwatchesProps = { chosen: number; onChoose: (index: number) => void; disabl
 
 const Swatches = ({ chosen, onChoose, disabled }: SwatchesProps) => (
   <div className="grid grid-cols-8 justify-items-center gap-2">
-    {[0, ...ROLE_COLORS.map((_, place) => place + 1)].map((index) => (
+    {ROLE_COLOR_INDICES.map((index) => (
       <button
         key={index}
         type="button"

@@ -1,7 +1,7 @@
 import { prefersStillness, smoothScroll } from "@/ui/stillness";
 import type { HubBlockId } from "./signals";
 
-const delayMs = 350;
+const HOME_FLASH_DELAY_MS = 350;
 const durationMs = 900;
 
 /** Brings a card into view and draws a ring round it for a moment. */
@@ -20,7 +20,7 @@ export function flashHomeBlock(id: HubBlockId): void {
       { opacity: 1, transform: "none", offset: 0.25 },
       { opacity: 0, transform: "none" },
     ],
-    { delay: delayMs, duration: durationMs, easing: "ease-out" },
+    { delay: HOME_FLASH_DELAY_MS, duration: durationMs, easing: "ease-out" },
   );
   flash.onfinish = flash.oncancel = () => ring.remove();
 }

@@ -32,7 +32,7 @@ export type HubSignals = {
   readonly meeting: Meeting | null;
 };
 
-const soonMinutes = 15;
+const MEETING_SOON_MIN = 15;
 const continuedChats = 6;
 
 /** Chats with a draft or with something new; muted ones only when somebody mentions the user. */
@@ -58,7 +58,7 @@ function useMeeting(): Meeting | null {
       for (const item of items) {
         const isLive = isOccurrenceLive(item, now, callParticipants);
         const minutes = Math.max(0, Math.round((Number(item.occursAtMs) - now) / 60_000));
-        if (!isLive && (item.occursAtMs <= now || minutes > soonMinutes)) continue;
+        if (!isLive && (item.occursAtMs <= now || minutes > MEETING_SOON_MIN)) continue;
         const title = item.event?.title ?? "";
         return { title, isLive, inMinutes: isLive ? 0 : minutes, eventId: eventIdOf(item) };
       }

@@ -11,7 +11,7 @@ import { CalendarSurface } from "./CalendarSurface";
 import { TodayPanel } from "./TodayPanel";
 
 /** From this width on the calendar stands beside the panel. */
-const besideRem = 48;
+const HOME_CALENDAR_MIN_REM = 48;
 
 const remPx = (): number =>
   Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16;
@@ -22,7 +22,7 @@ export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
   const width = useSize(box)?.width;
   const [isCalendarOpen, setCalendarOpen] = useState(false);
   // Until it is measured there is neither the calendar nor its button.
-  const isCollapsed = width !== undefined && width < besideRem * remPx();
+  const isCollapsed = width !== undefined && width < HOME_CALENDAR_MIN_REM * remPx();
   // A wide page shows the calendar itself. A narrow one that follows begins without it.
   if (isCalendarOpen && !isCollapsed) setCalendarOpen(false);
   const openCalendar = () => setCalendarOpen(true);
