@@ -1,5 +1,4 @@
 import { ArrowLeft, EllipsisVertical } from "lucide-react";
-import { motion } from "motion/react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
@@ -11,6 +10,7 @@ import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
+import { Passing } from "@/ui/Passing";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { ForumTopicList } from "../topics/entry";
 import { minimizedListRem } from "./left-state";
@@ -37,13 +37,12 @@ export function ForumPanel({ forumId }: { forumId: string }) {
   const menu = useForumMenu(forumId);
   if (!forum) return null;
   return (
-    <motion.section
+    <Passing
+      as="section"
       data-forum-panel
       aria-label={forum.title}
-      initial={{ x: "100%" }}
-      animate={{ x: 0 }}
-      exit={{ x: "100%" }}
-      transition={{ duration: 0.15, ease: "easeOut" }}
+      from={{ transform: "translateX(100%)" }}
+      ms={150}
       style={{ left: `${leftRem}rem` }}
       className="@container absolute inset-y-0 right-0 z-(--level-strip) flex flex-col border-border border-l bg-background"
     >
@@ -86,6 +85,6 @@ export function ForumPanel({ forumId }: { forumId: string }) {
         />
       </header>
       <ForumTopicList forumId={forumId} />
-    </motion.section>
+    </Passing>
   );
 }

@@ -1,4 +1,4 @@
-import { AnimatePresence, motion } from "motion/react";
+import { AnimatePresence } from "motion/react";
 import { useEffect, useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
@@ -17,6 +17,7 @@ import { cn } from "@/ui/cn";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { Spinner } from "@/ui/controls/Spinner";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { Passing } from "@/ui/Passing";
 import { ResizeEdge } from "@/ui/ResizeEdge";
 import { FolderTabs } from "../folders/entry";
 import { SidebarFooter } from "../footer/entry";
@@ -99,15 +100,14 @@ const Banners = () => (
 );
 
 const SearchResults = () => (
-  <motion.div
-    initial={{ opacity: 0, y: 16 }}
-    animate={{ opacity: 1, y: 0 }}
-    exit={{ opacity: 0, y: -16 }}
-    transition={{ duration: 0.25, ease: "easeOut" }}
+  <Passing
+    from={{ opacity: 0, transform: "translateY(16px)" }}
+    to={{ opacity: 0, transform: "translateY(-16px)" }}
+    ms={250}
     className="absolute inset-0 flex flex-col"
   >
     <Slot of={searchPanelSlot} />
-  </motion.div>
+  </Passing>
 );
 
 function Chats({ isMinimized }: { isMinimized: boolean }) {

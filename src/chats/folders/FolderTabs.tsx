@@ -1,4 +1,3 @@
-import { motion } from "motion/react";
 import { useEffect } from "react";
 import { ulmera } from "@/client/current-client";
 import { CONTACTS_FOLDER_ID } from "@/derived/chats/chat-list-row";
@@ -32,13 +31,10 @@ export function FolderTabs({ isMinimized }: { isMinimized: boolean }) {
     <div className={cn("flex min-h-0 flex-1", !isAtLeft && "flex-col")}>
       {areTabsShown && <Tabs tabs={tabs} activeId={folderId} />}
       {/* Made anew for each folder: its list begins at the top. */}
-      <motion.div
+      <div
         key={folderId}
-        initial={{ opacity: 0 }}
-        animate={{ opacity: 1 }}
-        transition={{ duration: 0.15 }}
         className={cn(
-          "flex min-h-0 min-w-0 flex-1 flex-col",
+          "flex min-h-0 min-w-0 flex-1 flex-col transition-opacity duration-150 starting:opacity-0",
           // The rail has room of its own at its edge.
           areTabsShown && isAtLeft && !isMinimized && "-ml-2",
         )}
@@ -48,7 +44,7 @@ export function FolderTabs({ isMinimized }: { isMinimized: boolean }) {
         ) : (
           <ChatListView folderId={folderId} isMinimized={isMinimized} />
         )}
-      </motion.div>
+      </div>
     </div>
   );
 }

@@ -19,7 +19,7 @@ export function ConnectionStrip(props: { isInitialSyncing: boolean }) {
   const { kind, seconds, retryNow } = useConnectionStatus();
   const Icon = kind === "syncing" ? RefreshCw : WifiOff;
   return (
-    <SlideIn open={isInitialSyncing || kind !== "connected"} duration={0.15}>
+    <SlideIn open={isInitialSyncing || kind !== "connected"} ms={150}>
       <div role="status" className="border-border border-b text-sm">
         {isInitialSyncing && (
           <Line>

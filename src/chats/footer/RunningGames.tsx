@@ -16,7 +16,7 @@ export function RunningGames() {
   const [excluded, setExcluded] = useState<RunningGame | null>(null);
   return (
     <>
-      <SlideIn open={games.length > 0} duration={0.18}>
+      <SlideIn open={games.length > 0} ms={180}>
         <GamesList games={games} onExclude={setExcluded} />
       </SlideIn>
       <ExcludeGameDialog game={excluded} onClose={() => setExcluded(null)} />

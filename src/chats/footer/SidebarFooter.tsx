@@ -46,7 +46,7 @@ export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?:
         {/* A running call that was made small lies here. */}
         <div id="sidebar-call-dock" className="empty:hidden" />
         <ConnectionStrip isInitialSyncing={isInitialSyncing} />
-        <SlideIn open={isInline} duration={0.22}>
+        <SlideIn open={isInline} ms={220}>
           <div className="border-border border-b">
             <NotificationsPanel onClose={closeCentre} />
           </div>
@@ -56,7 +56,7 @@ export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?:
             <RunningGames />
           </Suspense>
         )}
-        <SlideIn open={isUpdateStripVisible(useValue(updaterState))} duration={0.22}>
+        <SlideIn open={isUpdateStripVisible(useValue(updaterState))} ms={220}>
           <UpdateStatusStrip />
         </SlideIn>
         <InviteFriendCard />

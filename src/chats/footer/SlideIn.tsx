@@ -1,28 +1,16 @@
-import { AnimatePresence, motion } from "motion/react";
+import { AnimatePresence } from "motion/react";
 import type { ReactNode } from "react";
+import { Passing } from "@/ui/Passing";
 
-type Props = {
-  open: boolean;
-  /** Seconds. */
-  duration: number;
-  children: ReactNode;
-};
-
-const closed = { height: 0, opacity: 0 };
+type Props = { open: boolean; ms: number; children: ReactNode };
 
 /** A part of the footer that comes and goes, with a line below it. */
-export const SlideIn = ({ open, duration, children }: Props) => (
+export const SlideIn = ({ open, ms, children }: Props) => (
   <AnimatePresence initial={false}>
     {open && (
-      <motion.div
-        initial={closed}
-        animate={{ height: "auto", opacity: 1 }}
-        exit={closed}
-        transition={{ duration, ease: "easeOut" }}
-        className="overflow-hidden"
-      >
+      <Passing from={{ height: 0, opacity: 0 }} ms={ms} className="overflow-hidden">
         {children}
-      </motion.div>
+      </Passing>
     )}
   </AnimatePresence>
 );

@@ -1,12 +1,11 @@
 import { UserPlus } from "lucide-react";
-import { AnimatePresence, motion } from "motion/react";
+import { AnimatePresence } from "motion/react";
 import { useTranslate } from "@/i18n/i18n";
 import { IconButton } from "@/ui/controls/IconButton";
+import { Passing } from "@/ui/Passing";
 import { useFriendInvites } from "@/widgets/invite-friend/friend-invites";
 import { InviteFriendDialogHost } from "@/widgets/invite-friend/InviteFriendDialogHost";
 import { InvitesLeft } from "@/widgets/invite-friend/InvitesLeft";
-
-const folded = { height: 0, opacity: 0 };
 
 /** Offers to invite a friend, for as long as the user may. The open dialog outlives the offer. */
 export function InviteFriendCard() {
@@ -16,13 +15,7 @@ export function InviteFriendCard() {
     <>
       <AnimatePresence initial={false}>
         {visible && (
-          <motion.div
-            initial={folded}
-            animate={{ height: "auto", opacity: 1 }}
-            exit={folded}
-            transition={{ duration: 0.22 }}
-            className="overflow-hidden"
-          >
+          <Passing from={{ height: 0, opacity: 0 }} ms={220} className="overflow-hidden">
             <div className="flex items-center gap-2.5 border-border border-b py-2 pr-2 pl-3.5">
               <span className="flex min-w-0 flex-1 flex-col text-sm">
                 <b className="truncate font-semibold">{t("ulmera.invite.title")}</b>
@@ -36,7 +29,7 @@ export function InviteFriendCard() {
                 className="size-9"
               />
             </div>
-          </motion.div>
+          </Passing>
         )}
       </AnimatePresence>
       <InviteFriendDialogHost open={open} onOpenChange={setOpen} />

@@ -1,5 +1,4 @@
 import { Phone } from "lucide-react";
-import { motion } from "motion/react";
 import { useState } from "react";
 import { type ChatCall, useChatCall } from "@/derived/calls/chat-call";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
@@ -33,13 +32,9 @@ export function useRowCall(row: ChatListRow, isSelected: boolean, isMinimized = 
     elapsed: call && actions?.press && <Elapsed call={call} />,
     /** Stands below the row. */
     roster: isRosterOpen && (
-      <motion.div
-        initial={{ opacity: 0, y: -8 }}
-        animate={{ opacity: 1, y: 0 }}
-        transition={{ duration: 0.18, ease: [0.4, 0, 0.2, 1] }}
-      >
+      <div className="transition-[opacity,translate] duration-180 ease-strip starting:-translate-y-2 starting:opacity-0 motion-reduce:transition-opacity">
         <Slot of={chatRowCallSlot} row={row} isSelected={isSelected} />
-      </motion.div>
+      </div>
     ),
   };
 }

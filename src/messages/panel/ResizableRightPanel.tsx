@@ -1,9 +1,10 @@
-import { AnimatePresence, motion, useReducedMotion } from "motion/react";
+import { AnimatePresence } from "motion/react";
 import { type ReactNode, useRef, useState } from "react";
 import { cn } from "@/ui/cn";
+import { Passing } from "@/ui/Passing";
 import { ResizeEdge } from "@/ui/ResizeEdge";
 
-export const RIGHT_PANEL_TWEEN = { duration: 0.25, ease: [0.32, 0.72, 0, 1] } as const;
+const RIGHT_PANEL_TWEEN = { ms: 250, easing: "cubic-bezier(0.32, 0.72, 0, 1)" } as const;
 
 type Props = {
   open: boolean;
@@ -27,39 +28,37 @@ export function ResizableRightPanel({
   covers = false,
   children,
 }: Props) {
-  const panel = useRef<HTMLElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
   const [isDragged, setDragged] = useState(false);
-  const isStill = useReducedMotion();
-  const transition = isDragged || isStill ? { duration: 0 } : RIGHT_PANEL_TWEEN;
   const size = covers ? "100%" : width;
   return (
     <AnimatePresence initial={false}>
       {open && (
-        <motion.aside
+        <Passing
+          as="aside"
           ref={panel}
-          initial={{ width: 0 }}
-          animate={{ width: size }}
-          exit={{ width: 0 }}
-          transition={transition}
+          from={{ width: 0 }}
+          {...RIGHT_PANEL_TWEEN}
+          style={{ width: size }}
           className={cn(
             // Pictures of people are cut out of what they lie on.
             "-mt-(--island-pad) shrink-0 overflow-hidden [--chat-background:var(--background)]",
+            !isDragged &&
+              "transition-[width] duration-(--dur-panel) ease-slide motion-reduce:transition-none",
             covers
               ? "absolute inset-y-0 right-0 z-(--level-float) mt-(--titlebar-h) bg-background"
               : "-mr-(--island-pad) relative",
           )}
         >
           {/* As wide as it will be: it is uncovered, not squeezed. */}
-          <motion.div
-            initial={{ x: size }}
-            animate={{ x: 0 }}
-            exit={{ x: size }}
-            transition={transition}
+          <Passing
+            from={{ transform: "translateX(100%)" }}
+            {...RIGHT_PANEL_TWEEN}
             style={{ width: size }}
             className="flex h-full flex-col"
           >
             {children}
-          </motion.div>
+          </Passing>
           {onResize && !covers && (
             <ResizeEdge
               target={panel}
@@ -75,7 +74,7 @@ export function ResizableRightPanel({
               }}
             />
           )}
-        </motion.aside>
+        </Passing>
       )}
     </AnimatePresence>
   );

@@ -1,14 +1,10 @@
-import { motion } from "motion/react";
-import type { ComponentProps } from "react";
+import type { ComponentProps, CSSProperties } from "react";
 import { cn } from "@/ui/cn";
 import { focusRing } from "./styles";
 
-/** The handlers that the animation library gives another meaning. */
-type MotionHandlers = "onDrag" | "onDragStart" | "onDragEnd" | "onAnimationStart";
-
 export type ButtonEffect = "scale" | "rotate" | "none";
 
-export type InteractiveButtonProps = Omit<ComponentProps<"button">, MotionHandlers> & {
+export type InteractiveButtonProps = ComponentProps<"button"> & {
   effect?: ButtonEffect;
   /** How far the pointer makes it grow. */
   scaleAmount?: number;
@@ -16,7 +12,11 @@ export type InteractiveButtonProps = Omit<ComponentProps<"button">, MotionHandle
   rotateAmount?: number;
 };
 
-const spring = { type: "spring", stiffness: 400, damping: 40 } as const;
+const effects: Record<ButtonEffect, string> = {
+  scale: "hover:scale-(--grown) active:scale-95",
+  rotate: "hover:rotate-(--turned) active:rotate-(--turned-back)",
+  none: "",
+};
 
 /** A button that answers the pointer with a small movement. */
 export function InteractiveButton({
@@ -24,18 +24,30 @@ export function InteractiveButton({
   scaleAmount = 1.05,
   rotateAmount = 5,
   className,
+  style,
   ...props
 }: InteractiveButtonProps) {
-  const shared = {
-    type: "button" as const,
-    "data-slot": "interactive-button",
-    ...props,
-    className: cn(focusRing, "disabled:pointer-events-none disabled:opacity-50", className),
-  };
-  if (effect === "none") return <button {...shared} />;
-  const [hover, tap] =
-    effect === "scale"
-      ? [{ scale: scaleAmount }, { scale: 0.95 }]
-      : [{ rotate: rotateAmount }, { rotate: -rotateAmount / 2 }];
-  return <motion.button {...shared} whileHover={hover} whileTap={tap} transition={spring} />;
+  const amounts = {
+    "--grown": scaleAmount,
+    "--turned": `${rotateAmount}deg`,
+    "--turned-back": `${-rotateAmount / 2}deg`,
+  } as CSSProperties;
+  return (
+    <button
+      type="button"
+      data-slot="interactive-button"
+      {...props}
+      style={effect === "none" ? style : { ...amounts, ...style }}
+      className={cn(
+        focusRing,
+        "disabled:pointer-events-none disabled:opacity-50",
+        className,
+        effect !== "none" && [
+          effects[effect],
+          // It settles like a spring, while its colours change as everywhere.
+          "transition-[background-color,color,scale,rotate] duration-[150ms,150ms,500ms,500ms] ease-settle motion-reduce:transition-colors",
+        ],
+      )}
+    />
+  );
 }

@@ -1,6 +1,7 @@
-import { AnimatePresence, motion } from "motion/react";
+import { AnimatePresence } from "motion/react";
 import type { ReactNode } from "react";
 import { cn } from "@/ui/cn";
+import { Passing } from "../Passing";
 
 type Props = {
   items: readonly { key: string; icon: ReactNode }[];
@@ -8,8 +9,6 @@ type Props = {
   spreadOnHover?: boolean;
   className?: string;
 };
-
-const gone = { opacity: 0, scale: 0.6 };
 
 /** Icons in little room: each lies partly under the one before. */
 export function StackedIcons({ items, spreadOnHover = false, className }: Props) {
@@ -20,12 +19,11 @@ export function StackedIcons({ items, spreadOnHover = false, className }: Props)
     >
       <AnimatePresence initial={false}>
         {items.map(({ key, icon }, index) => (
-          <motion.span
+          <Passing
             key={key}
-            initial={gone}
-            animate={{ opacity: 1, scale: 1 }}
-            exit={gone}
-            transition={{ duration: 0.15 }}
+            as="span"
+            from={{ opacity: 0, transform: "scale(0.6)" }}
+            ms={150}
             style={{ zIndex: items.length - index }}
             className={cn(
               // The surface beneath shows around an icon and through it, not its neighbour.
@@ -34,7 +32,7 @@ export function StackedIcons({ items, spreadOnHover = false, className }: Props)
             )}
           >
             {icon}
-          </motion.span>
+          </Passing>
         ))}
       </AnimatePresence>
     </span>

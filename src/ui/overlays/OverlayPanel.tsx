@@ -1,5 +1,4 @@
 import "./motion.css";
-import { motion } from "motion/react";
 import { Dialog as Primitive } from "radix-ui";
 import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
 import { cn } from "@/ui/cn";
@@ -55,7 +54,7 @@ export function OverlayPanel({
 }: OverlayPanelProps) {
   const level = useOverlayLevel(form === "dialog" ? "popup" : "sheet");
   const close = useOverlayClose();
-  const { style: dragStyle, ...drag } = useSheetDrag(form === "sheet" ? close : undefined);
+  const drag = useSheetDrag(form === "sheet" ? close : undefined);
   return (
     <Primitive.Portal>
       <OverlayBackdrop style={{ zIndex: level }} />
@@ -78,9 +77,9 @@ export function OverlayPanel({
           returnFocus(event.currentTarget as Element);
         }}
       >
-        <motion.div
+        <div
           {...drag}
-          style={{ ...style, ...dragStyle, zIndex: level }}
+          style={{ ...style, zIndex: level }}
           className={cn(
             "fixed flex flex-col gap-4 bg-popover [--on:hsl(var(--popover))] text-popover-foreground inset-ring-1 inset-ring-island-edge/70 shadow-dialog outline-hidden",
             formStyles[form],
@@ -89,7 +88,7 @@ export function OverlayPanel({
         >
           {form === "sheet" && close && <Handle />}
           <OverlayLayer level={level}>{children}</OverlayLayer>
-        </motion.div>
+        </div>
       </Primitive.Content>
     </Primitive.Portal>
   );

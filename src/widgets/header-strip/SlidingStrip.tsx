@@ -1,22 +1,14 @@
-import { AnimatePresence, motion } from "motion/react";
+import { AnimatePresence } from "motion/react";
 import type { ReactNode } from "react";
-
-const transition = { duration: 0.18 };
+import { Passing } from "@/ui/Passing";
 
 /** A strip under a header: comes from under the row above it, and goes back there. */
-export function SlidingStrip({ children }: { children: ReactNode }) {
-  return (
-    <AnimatePresence initial={false}>
-      {children && (
-        <motion.div
-          initial={{ opacity: 0, y: -8 }}
-          animate={{ opacity: 1, y: 0 }}
-          exit={{ opacity: 0, y: -8 }}
-          transition={transition}
-        >
-          {children}
-        </motion.div>
-      )}
-    </AnimatePresence>
-  );
-}
+export const SlidingStrip = ({ children }: { children: ReactNode }) => (
+  <AnimatePresence initial={false}>
+    {children && (
+      <Passing from={{ opacity: 0, transform: "translateY(-8px)" }} ms={180}>
+        {children}
+      </Passing>
+    )}
+  </AnimatePresence>
+);

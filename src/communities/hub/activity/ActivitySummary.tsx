@@ -1,5 +1,4 @@
 import { Bell, Calendar, Check, Mail, MessageCircle, PhoneCall } from "lucide-react";
-import { motion } from "motion/react";
 import type { ReactNode } from "react";
 import { ulmera } from "@/client/current-client";
 import { agendaLoaded } from "@/derived/events/agenda";
@@ -91,14 +90,13 @@ export function ActivitySummary({ signals }: { signals: HubSignals }) {
       ) : (
         <div className="flex min-w-0 flex-wrap gap-1.5">
           {chips.map(({ key, icon, label, onClick, isQuiet }, at) => (
-            <motion.button
+            <button
               key={key}
               type="button"
               onClick={onClick}
-              initial={{ opacity: 0, y: 6 }}
-              animate={{ opacity: 1, y: 0 }}
-              transition={{ duration: 0.24, delay: at * 0.05 }}
+              style={{ transitionDelay: `${at * 50}ms` }}
               className={cn(
+                "transition-[opacity,translate] duration-240 starting:translate-y-1.5 starting:opacity-0 motion-reduce:transition-opacity",
                 "flex h-8 max-w-full items-center gap-1.75 rounded-full pr-3 pl-2.5 font-semibold text-[0.8125rem] [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:stroke-2",
                 isQuiet
                   ? "bg-tint-hover [&_svg]:text-muted-foreground"
@@ -108,7 +106,7 @@ export function ActivitySummary({ signals }: { signals: HubSignals }) {
             >
               {icon}
               <span className="truncate">{label}</span>
-            </motion.button>
+            </button>
           ))}
         </div>
       )}

@@ -1,12 +1,15 @@
-import { AnimatePresence, motion } from "motion/react";
+import { AnimatePresence } from "motion/react";
 import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { cn } from "@/ui/cn";
+import { Passing } from "@/ui/Passing";
 import { useSize } from "@/ui/use-size";
 import { layoutMasonry, masonryColumns, type Place, type Ranked } from "./masonry-layout";
 
 export type HubBlock = Ranked & { readonly node: ReactNode };
 
-const spring = { type: "spring", stiffness: 380, damping: 36, mass: 0.8 } as const;
-const staggerSeconds = 0.04;
+/** A spring that doesn't swing over. */
+const settles = "duration-500 ease-settle motion-reduce:transition-none";
+const staggerMs = 40;
 
 type Props = { blocks: readonly HubBlock[]; header: ReactNode };
 
@@ -29,29 +32,21 @@ export function HubMasonry({ blocks, header }: Props) {
   return (
     <div ref={box}>
       {width > 0 && (
-        <motion.div
-          className="mx-auto"
-          initial={false}
-          animate={{ width: contentWidth }}
-          transition={spring}
-        >
+        <div className={cn("mx-auto transition-[width]", settles)} style={{ width: contentWidth }}>
           {header}
-          <motion.div
-            className="relative"
-            initial={false}
-            animate={{ height: totalHeight }}
-            transition={spring}
+          <div
+            className={cn("relative transition-[height]", settles)}
+            style={{ height: totalHeight }}
           >
             <AnimatePresence initial={false}>
               {[...fills].map(([id, height]) => (
-                <motion.div
+                <Passing
                   key={id}
                   aria-hidden="true"
                   className="absolute top-0 left-0 rounded-2xl bg-card inset-ring-1 inset-ring-foreground/8"
-                  style={{ width: columnWidth, height, ...placements.get(id) }}
-                  initial={{ opacity: 0 }}
-                  animate={{ opacity: 1, transition: { duration: 0.24 } }}
-                  exit={{ opacity: 0, transition: { duration: 0.18 } }}
+                  style={{ width: columnWidth, height, translate: offsetOf(placements.get(id)) }}
+                  from={{ opacity: 0 }}
+                  ms={200}
                 />
               ))}
             </AnimatePresence>
@@ -62,16 +57,18 @@ export function HubMasonry({ blocks, header }: Props) {
                 place={placements.get(block.id)}
                 width={columnWidth}
                 isFilled={fills.has(block.id)}
-                delay={at * staggerSeconds}
+                delayMs={at * staggerMs}
                 onMeasure={measure}
               />
             ))}
-          </motion.div>
-        </motion.div>
+          </div>
+        </div>
       )}
     </div>
   );
 }
+
+const offsetOf = ({ x, y }: Place = { x: 0, y: 0 }) => `${x}px ${y}px`;
 
 type BlockProps = {
   block: HubBlock;
@@ -80,11 +77,11 @@ type BlockProps = {
   width: number;
   /** A taller card lies under it and shows in its place. */
   isFilled: boolean;
-  delay: number;
+  delayMs: number;
   onMeasure: (id: string, height: number) => void;
 };
 
-function Block({ block: { id, node }, place, width, isFilled, delay, onMeasure }: BlockProps) {
+function Block({ block: { id, node }, place, width, isFilled, delayMs, onMeasure }: BlockProps) {
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = box.current;
@@ -102,32 +99,28 @@ function Block({ block: { id, node }, place, width, isFilled, delay, onMeasure }
     wasPlaced.current = place !== undefined;
   }, [place]);
   return (
-    <motion.div
+    <div
       ref={box}
       id={`home-${id}`}
       data-filled={isFilled || undefined}
-      className="absolute top-0 left-0 data-filled:*:*:bg-transparent data-filled:*:*:inset-ring-0"
-      style={{ width }}
+      className={cn(
+        "absolute top-0 left-0 data-filled:*:*:bg-transparent data-filled:*:*:inset-ring-0",
+        wasPlaced.current && ["transition-[translate]", settles],
+      )}
+      style={{ width, translate: offsetOf(place) }}
       inert={!place}
       aria-hidden={!place}
-      initial={false}
-      animate={{ x: place?.x ?? 0, y: place?.y ?? 0 }}
-      transition={wasPlaced.current ? spring : { duration: 0 }}
     >
-      <motion.div
-        initial={false}
-        animate={place ? "shown" : "absent"}
-        variants={{
-          absent: { opacity: 0, y: 12, transition: { duration: 0 } },
-          shown: {
-            opacity: 1,
-            y: 0,
-            transition: { ...spring, delay, opacity: { duration: 0.24, delay } },
-          },
-        }}
+      <div
+        className={
+          place
+            ? "transition-[opacity,translate] duration-[240ms,500ms] ease-settle motion-reduce:transition-opacity"
+            : "translate-y-3 opacity-0"
+        }
+        style={place && { transitionDelay: `${delayMs}ms` }}
       >
         {node}
-      </motion.div>
-    </motion.div>
+      </div>
+    </div>
   );
 }
