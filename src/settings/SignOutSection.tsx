@@ -1,8 +1,21 @@
 import { LogOut } from "lucide-react";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { useTranslate } from "@/i18n/i18n";
 import { useSession } from "@/identity/identity";
 import { setSettingsOpen } from "@/shell/navigation/navigation-state";
+import { leaveRunningCall } from "@/shell/requests/calls";
 import { Button } from "@/ui/controls/Button";
+
+/** A bad line keeps nobody signed in. */
+const longestLeaveMs = 1000;
+
+/** Without a session nobody can leave: the others would see the user until the service misses them. */
+const callLeft = () =>
+  new Promise<void>((resolve) => {
+    if (activeCallSessionStore.get() === null) return resolve();
+    setTimeout(resolve, longestLeaveMs);
+    leaveRunningCall({ done: resolve });
+  });
 
 /** Asks before the user leaves. */
 export function SignOutSection({ onCancel }: { onCancel: () => void }) {
@@ -11,7 +24,7 @@ export function SignOutSection({ onCancel }: { onCancel: () => void }) {
   const leave = () => {
     // Whoever signs in next must not find this question.
     setSettingsOpen(false);
-    void signOut();
+    void callLeft().then(signOut);
   };
   return (
     <div className="m-auto flex flex-col items-center gap-1 py-6 text-center">

@@ -7,7 +7,14 @@ import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
 import { lazyWork } from "@/shell/lazy-work";
-import { joinCall, joinCallByLink, leaveCall, showCall, startCall } from "@/shell/requests/calls";
+import {
+  joinCall,
+  joinCallByLink,
+  leaveCall,
+  leaveRunningCall,
+  showCall,
+  startCall,
+} from "@/shell/requests/calls";
 import { chatCallButtonSlot } from "@/shell/slots/chat-header";
 import { loadPart } from "@/shell/stale-code";
 import { toastError } from "@/ui/overlays/toast-error";
@@ -52,6 +59,7 @@ export const brings: Brings = {
     () =>
       joinCall.take(({ chatId }) => void run((code) => code.enterCallOf(chatId, { rings: false }))),
     () => leaveCall.take(() => void run((code) => code.leaveCall())),
+    () => leaveRunningCall.take(({ done }) => void run((code) => code.leaveCall()).then(done)),
     () => showCall.take(() => setCallMinimized(false)),
     () =>
       joinCallByLink.take(({ secret, done }) => {

@@ -8,6 +8,8 @@ export const startCall = createRequest<OfChat>();
 export const joinCall = createRequest<OfChat>();
 /** Leaves the call of a chat that the user is in. */
 export const leaveCall = createRequest<OfChat>();
+/** Leaves the call of this page, whosever it is. `done` comes once the service knows, or couldn't be told. */
+export const leaveRunningCall = createRequest<{ readonly done: () => void }>();
 /** Brings the running call back to the screen. */
 export const showCall = createRequest<OfChat>();
 /** Joins the call behind an invitation link. `done` gets the error when that didn't work. */
