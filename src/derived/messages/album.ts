@@ -1,9 +1,11 @@
 import type { MessageRow } from "./message-row";
 
-/** The messages that stand as one: those of an album together, any other alone. */
+/** The messages that stand as one: what is left of an album together, any other alone. */
 export function albumOf(rows: readonly MessageRow[], row: MessageRow): readonly MessageRow[] {
   const { groupedId } = row;
-  const album = groupedId ? rows.filter((other) => other.groupedId === groupedId) : [];
+  const isOfAlbum = (other: MessageRow) =>
+    other.groupedId === groupedId && !other.message.isDeleted;
+  const album = groupedId ? rows.filter(isOfAlbum) : [];
   return album.length > 0 ? album : [row];
 }
 

@@ -49,6 +49,8 @@ export type CapabilityFacts = {
   readonly isGuest: boolean;
   /** The messages belong to a closed topic. Those of its call don't. */
   readonly isClosed?: boolean;
+  /** The user only looks at the chat: whoever doesn't belong to it can do nothing but read. */
+  readonly isPeek?: boolean;
   readonly policy: Maybe<{
     readonly forbidden: readonly ContentKind[];
     readonly forbidForwardsOut: boolean;
@@ -61,7 +63,7 @@ export const canManageEvents = (
 ): boolean => chat?.kind === ChatKind.DIRECT || can(ChatPermission.MANAGE_EVENTS);
 
 export function chatCapabilities(
-  { chat, can, isGuest, isClosed = false, policy }: CapabilityFacts,
+  { chat, can, isGuest, isClosed = false, isPeek = false, policy }: CapabilityFacts,
   variant: CapabilityVariant = "full",
 ): ChatCapabilities {
   const isFull = variant === "full";
@@ -69,7 +71,7 @@ export function chatCapabilities(
   const hasRight = (right: ChatPermission) => isPersonal || can(right);
   // In a channel the right itself counts, whatever else a chat allows.
   const canPost = chat?.kind !== ChatKind.CHANNEL || can(ChatPermission.POST_MESSAGES);
-  const canSend = canPost && (!isClosed || can(ChatPermission.MANAGE_TOPICS));
+  const canSend = !isPeek && canPost && (!isClosed || can(ChatPermission.MANAGE_TOPICS));
   const canSendAny = (...kinds: ContentKind[]) =>
     isFull &&
     canSend &&
@@ -85,10 +87,10 @@ export function chatCapabilities(
     canVideoNote: canSendAny(ContentKind.VIDEO_NOTE),
     canPoll: isMember && !!chat && !isPersonal && canSendAny(ContentKind.POLL),
     canTodo: isMember && canSendAny(ContentKind.TODO),
-    canReact: true,
+    canReact: !isPeek,
     canPin: isMember && hasRight(ChatPermission.PIN_MESSAGES),
     canDeleteOthers: hasRight(ChatPermission.MANAGE_MESSAGES),
-    canForward: isMember && !policy?.forbidForwardsOut,
+    canForward: isMember && !isPeek && !policy?.forbidForwardsOut,
     canSchedule: isMember && canSend,
     canDraft: isMember,
     canCreateEvent: isMember && canManageEvents(chat, can),

@@ -2,7 +2,7 @@ import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { ulmeraOrNull } from "@/client/current-client";
 import { isSameRecord } from "@/lib/same";
 import { useDerived } from "@/lib/store/hooks";
-import { uuidToString } from "@/schema/ids";
+import { isUuid } from "@/schema/ids";
 import type { Maybe } from "@/text/records";
 import { chatPermissions } from "../chats/permissions";
 import { type CapabilityVariant, type ChatCapabilities, chatCapabilities } from "./capabilities";
@@ -16,11 +16,13 @@ export function useChatCapabilities(
 ): ChatCapabilities {
   const client = ulmeraOrNull();
   const compute = () => {
+    const isOwnTimeline = isUuid(chat?.timelineId, timelineId);
     const facts = {
       chat,
       can: chatPermissions(chatId).get().can,
       isGuest: client?.guestMode ?? false,
-      isClosed: chat?.isClosed === true && uuidToString(chat.timelineId) === timelineId,
+      isClosed: isOwnTimeline && chat?.isClosed === true,
+      isPeek: isOwnTimeline && client?.stores.chats.has(chatId) === false,
       policy: client?.stores.timelines.get(timelineId),
     };
     return chatCapabilities(facts, variant);

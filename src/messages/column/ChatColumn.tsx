@@ -1,10 +1,12 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { useMemo, useRef } from "react";
 import { ulmera } from "@/client/current-client";
+import { messageKey } from "@/client/world/message-key";
 import type { CapabilityVariant } from "@/derived/messages/capabilities";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
 import { useChatCapabilities } from "@/derived/messages/use-capabilities";
-import { useRow, useValue } from "@/lib/store/hooks";
+import { isSameList } from "@/lib/same";
+import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { listKey } from "@/shell/navigation/scroll-positions";
 import { selectChat } from "@/shell/navigation/select-chat";
@@ -21,6 +23,7 @@ import { BottomArea } from "./BottomArea";
 import { ColumnHeader } from "./ColumnHeader";
 import { ColumnMessages } from "./ColumnMessages";
 import { useFileDrop } from "./DropOverlay";
+import { shownTimelineId } from "./opening";
 import { PartMounts } from "./parts";
 import { SelectionBar } from "./SelectionBar";
 import { useHistory } from "./use-history";
@@ -48,10 +51,10 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
   const features = { ...CHAT_COLUMN_FEATURES, ...props.features };
   const { chatId, timelineId } = target;
   const isMain = variant === "full";
-  const caps = useColumnCapabilities(target, chat, variant, isPeek);
+  const caps = useColumnCapabilities(target, chat, variant);
   const history = useHistory(timelineId);
   const isMainTimeline = timelineId === uuidToString(chat.timelineId);
-  const jumps = useJumps({ timelineId, isMainTimeline, loadAround: history.loadAround });
+  const jumps = useJumps({ chatId, timelineId, isMainTimeline, loadAround: history.loadAround });
   const actions = useMessageActions(timelineId);
   const writing = useWriting({ target, jumpTo: jumps.jumpTo, remove: actions.remove });
   const selection = useSelection();
@@ -65,19 +68,21 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
   const [top, bottom] = [useRef<HTMLDivElement>(null), useRef<HTMLDivElement>(null)];
   const floating = useMemo(() => ({ top, bottom }), [top, bottom]);
 
-  const selectedIds = () => [...selection.ids].map(BigInt).filter((id) => id > 0n);
+  // A call's chat may be the only one on the page.
+  const isAlone = useValue(shownTimelineId) === null;
+  const hasMounts = isMain || isAlone;
+
+  const msgIds = useLeft(timelineId, selection.ids);
   const deleteSelected = async () => {
-    const msgIds = selectedIds();
     if (msgIds.length === 0 || (await actions.removeAll(msgIds))) selection.clear();
   };
   const forwardSelected = () => {
-    const msgIds = selectedIds();
     if (msgIds.length === 0) selection.clear();
     else forward?.({ timelineId, msgIds, afterForward: selection.clear });
   };
   const selectionBar = selection.isActive && (
     <SelectionBar
-      count={selection.ids.size}
+      count={msgIds.length}
       onClear={selection.clear}
       onDelete={() => void deleteSelected()}
       onForward={forward && caps.canForward ? forwardSelected : undefined}
@@ -101,6 +106,7 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
       </div>
       <ColumnMessages
         {...{ target, caps, floating, history, actions, selection, isPeek, ...jumps }}
+        canSelect={features.entityHeader}
         onReply={writing.reply}
         onEdit={writing.edit}
       />
@@ -114,21 +120,29 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
         <BottomArea {...{ chat, isPeek, target, caps, ...writing.composer }} />
       </div>
       {caps.canSend && drop.overlay}
-      {isMain && <PartMounts />}
+      {hasMounts && <PartMounts />}
     </section>
   );
 }
 
-/** Nobody writes to a chat that they only look at, or to somebody who is gone. */
-function useColumnCapabilities(
-  target: ComposerTarget,
-  chat: Chat,
-  variant: CapabilityVariant,
-  isPeek: boolean,
-) {
+/** What is left of the selected messages: one that somebody deleted would hold up all others. */
+function useLeft(timelineId: string, selected: ReadonlySet<string>): readonly bigint[] {
+  const { deletedMessages } = ulmera().stores;
+  return useDerived(
+    () =>
+      [...selected]
+        .map(BigInt)
+        .filter((msgId) => !deletedMessages.has(messageKey(timelineId, msgId))),
+    [timelineId, selected, deletedMessages],
+    isSameList,
+  );
+}
+
+/** Nobody writes to somebody who is gone. */
+function useColumnCapabilities(target: ComposerTarget, chat: Chat, variant: CapabilityVariant) {
   const { stores } = ulmera();
   const caps = useChatCapabilities(target, chat, variant);
   const peer = useRow(stores.users, dmPeerId(chat, useValue(stores.selfId)));
-  const isClosed = isPeek || (chat.kind === ChatKind.DIRECT && peer?.deleted === true);
-  return useMemo(() => (isClosed ? { ...caps, canSend: false } : caps), [caps, isClosed]);
+  const isGone = chat.kind === ChatKind.DIRECT && peer?.deleted === true;
+  return useMemo(() => (isGone ? { ...caps, canSend: false } : caps), [caps, isGone]);
 }

@@ -17,6 +17,8 @@ type Props = Jumps & {
   history: History;
   actions: MessageActions;
   selection: Selection;
+  /** There is a bar for what was selected. */
+  canSelect: boolean;
   /** Only members have read anything. */
   isPeek: boolean;
   onReply: (row: MessageRow) => void;
@@ -28,6 +30,7 @@ export function ColumnMessages({
   history,
   actions,
   selection,
+  canSelect,
   isPeek,
   jump,
   jumpTo,
@@ -65,7 +68,7 @@ export function ColumnMessages({
       onReadTo={isPeek ? undefined : actions.markRead}
       selectedMessageIds={selection.ids}
       isSelectionMode={selection.isActive}
-      onSelectRange={selection.replace}
+      onSelectRange={canSelect ? selection.replace : undefined}
       onToggleSelected={toggle}
       onDelete={(row) => void actions.remove(row)}
       onTogglePin={actions.togglePin}

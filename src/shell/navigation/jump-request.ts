@@ -5,7 +5,7 @@ export type JumpRequest = {
   readonly msgId: bigint;
   /** Tells requests for the same message apart. */
   readonly nonce: number;
-  /** Without one the timeline of the selected chat is meant. */
+  /** Or the key of a thread's list. Without one the timeline of the selected chat is meant. */
   readonly timelineId?: string;
 };
 

@@ -9,6 +9,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { useShownChat } from "@/shell/navigation/peeks";
 import { clearRightPanel } from "@/shell/navigation/right-panel";
+import { listKey } from "@/shell/navigation/scroll-positions";
 import { composerSlot } from "@/shell/slots/composer";
 import { Slot } from "@/shell/slots/slot";
 import { type ChatRef, chatRefOf } from "@/text/chat-names";
@@ -16,7 +17,7 @@ import { MessageList, useMessageActions, useWriting } from "../../list/entry";
 import { PanelHeader } from "../PanelHeader";
 import { sideList } from "../side-list";
 import { mayMarkReply } from "./read-thread";
-import { useJumpToQuoted } from "./use-jump-to-quoted";
+import { useThreadJumps } from "./use-thread-jumps";
 
 type Props = { chatId: string; rootMsgId: bigint };
 
@@ -69,7 +70,7 @@ function Thread({ chatId, timelineId, rootMsgId }: ChatRef & { rootMsgId: bigint
       <div className="relative flex min-h-0 flex-1 flex-col">
         <MessageList
           {...sideList}
-          {...useJumpToQuoted()}
+          {...useThreadJumps(listKey(target), isLoading)}
           threadMode
           target={target}
           caps={caps}
