@@ -35,6 +35,7 @@ const entriesOf = ({ bubble, target, ...facts }: Case) =>
     },
     target: { ...nothing, ...target },
     isGroupLike: true,
+    isOfCall: false,
     hasFile: false,
     offers,
     ...facts,
@@ -53,6 +54,11 @@ test.each<[string, Case, string]>([
     "one of others, where little is allowed",
     { bubble: { row: others, caps } },
     "copyText thread toggleSelected",
+  ],
+  [
+    "one that was written in a call",
+    { isOfCall: true },
+    "reply edit copyText togglePin forward delete",
   ],
   [
     "one that is on its way",

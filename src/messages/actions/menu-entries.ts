@@ -33,6 +33,8 @@ export type MenuFacts = {
   readonly target: ContextTarget;
   /** Several people write or read here. */
   readonly isGroupLike: boolean;
+  /** It was written in a call of the chat, where nothing has a thread and nothing is selected. */
+  readonly isOfCall: boolean;
   /** The client knows one of the message's files. */
   readonly hasFile: boolean;
   /** What other screens can do now. */
@@ -56,7 +58,7 @@ export function menuEntries(facts: MenuFacts): readonly MenuEntry[] {
 const chosen = (entries: Partial<Record<MenuEntry, boolean>>): readonly MenuEntry[] =>
   (Object.keys(entries) as MenuEntry[]).filter((entry) => entries[entry]);
 
-function wholeMenu({ bubble, target, isGroupLike, hasFile, offers }: MenuFacts) {
+function wholeMenu({ bubble, target, isGroupLike, isOfCall, hasFile, offers }: MenuFacts) {
   const { row, caps, threadMode = false } = bubble;
   const { selection, todoItem, pollOption, mediaId } = target;
   // What the service doesn't have yet can't be answered or passed on.
@@ -79,9 +81,10 @@ function wholeMenu({ bubble, target, isGroupLike, hasFile, offers }: MenuFacts) 
     copyText: true,
     download: hasFile && (mediaId !== null || !target.isMediaBubble),
     togglePin: isMain && caps.canPin && isSent,
-    forward: isMain && caps.canForward && isSent && offers.canForward,
-    thread: isMain && isGroupLike && isSent && !target.isBigEmoji && offers.hasThreads,
-    toggleSelected: isMain && isSent,
+    // What happened in a chat stays there.
+    forward: isMain && caps.canForward && isSent && !row.message.action && offers.canForward,
+    thread: isMain && isGroupLike && !isOfCall && isSent && !target.isBigEmoji && offers.hasThreads,
+    toggleSelected: isMain && !isOfCall && isSent,
     closePoll: row.isOwn && row.poll?.isClosed === false,
   } satisfies Partial<Record<MenuEntry, boolean>>;
 }

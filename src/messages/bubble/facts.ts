@@ -9,7 +9,7 @@ import type { MessageRow } from "@/derived/messages/message-row";
 import { senderRoles } from "@/derived/messages/sender-roles";
 import { isSameRecord } from "@/lib/same";
 import { useDerived } from "@/lib/store/hooks";
-import { uuidToString } from "@/schema/ids";
+import { isUuid, uuidToString } from "@/schema/ids";
 import { shownChat } from "@/shell/navigation/peeks";
 import { type MessageBubbleProps, messageContent } from "@/shell/slots/message-bubble";
 import { messageTimeLabel } from "@/text/dates";
@@ -80,8 +80,11 @@ function factsOf({ row, album, target, isFirstInGroup }: Options): BubbleFacts {
   const client = ulmera();
   const { message, sender, senderId, isOwn, reactions } = row;
   const chat = shownChat(target.chatId);
-  // Comments on a post are their writers' own.
-  const isChannel = chat?.kind === ChatKind.CHANNEL && message.threadRootMsgId === undefined;
+  // Comments on a post are their writers' own, and so is what people write in a call.
+  const isChannel =
+    chat?.kind === ChatKind.CHANNEL &&
+    message.threadRootMsgId === undefined &&
+    isUuid(chat.timelineId, target.timelineId);
   const isGroupLike = chat?.kind !== ChatKind.DIRECT && chat?.kind !== ChatKind.SAVED;
   const isOut = isOwn && !isChannel;
   const senderName = isChannel ? chat.title : senderDisplayName(sender);

@@ -24,14 +24,20 @@ export const AudioBubble = ({ file, ...props }: Props) =>
     <MusicBubble file={file} {...props} />
   );
 
+/** The message for the player. The numbers of what is sent later are those of other messages. */
+const playedIn = ({ row, target }: Omit<Props, "file">) => ({
+  timelineId: row.pendingRandomId ?? target.timelineId,
+  msgId: row.msgId,
+});
+
 /** The whole file is there before it plays, and stays for the next time. */
 const useSource = ({ id }: MediaFile) => useMediaUrl(uuidToString(id), { kind: "original" });
 
-function VoiceBubble({ file, row, target }: Props) {
+function VoiceBubble({ file, ...message }: Props) {
   const translate = useTranslate();
-  const { timelineId } = target;
+  const { timelineId, msgId } = playedIn(message);
   const url = useSource(file);
-  const { isCurrent, playing, currentTime, rate } = usePlayback(timelineId, row.msgId);
+  const { isCurrent, playing, currentTime, rate } = usePlayback(timelineId, msgId);
   const bars = useMemo(() => voiceBars(file.audio?.waveform), [file.audio?.waveform]);
   const duration = file.audio?.durationSeconds ?? 0;
   const title = translate("ulmera.right.info.voiceMessage");
@@ -41,9 +47,7 @@ function VoiceBubble({ file, row, target }: Props) {
         isPlaying={playing}
         label={translate(`ulmera.middle.voice.${playing ? "pause" : "play"}`)}
         disabled={!url}
-        onClick={() =>
-          url && playAudioTrack({ timelineId, msgId: row.msgId, title, subtitle: "", url })
-        }
+        onClick={() => url && playAudioTrack({ timelineId, msgId, title, subtitle: "", url })}
       />
       <div className="min-w-0">
         <Waveform
@@ -64,11 +68,11 @@ function VoiceBubble({ file, row, target }: Props) {
   );
 }
 
-function MusicBubble({ file, row, target }: Props) {
+function MusicBubble({ file, ...message }: Props) {
   const translate = useTranslate();
-  const { timelineId } = target;
+  const { timelineId, msgId } = playedIn(message);
   const url = useSource(file);
-  const playback = usePlayback(timelineId, row.msgId);
+  const playback = usePlayback(timelineId, msgId);
   const { isCurrent, playing, currentTime } = playback;
   const duration = playback.duration || (file.audio?.durationSeconds ?? 0);
   const title = file.audio?.title || file.fileName || translate("ulmera.middle.media.audio");
@@ -82,9 +86,7 @@ function MusicBubble({ file, row, target }: Props) {
         isPlaying={playing}
         label={translate(`ulmera.right.info.${playing ? "pause" : "play"}`)}
         disabled={!url}
-        onClick={() =>
-          url && playAudioTrack({ timelineId, msgId: row.msgId, title, subtitle, url })
-        }
+        onClick={() => url && playAudioTrack({ timelineId, msgId, title, subtitle, url })}
       />
       <div className="min-w-0 flex-1">
         <b className="block truncate font-semibold">{title}</b>

@@ -4,6 +4,7 @@ import { ulmera } from "@/client/current-client";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { useTimelineRows } from "@/derived/messages/timeline-rows";
 import { useRow, useValue } from "@/lib/store/hooks";
+import { isUuid } from "@/schema/ids";
 import { useShownChat } from "@/shell/navigation/peeks";
 import {
   listKey,
@@ -116,9 +117,12 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
   const [spaces] = useState(makeSpaces);
 
   const ownRows = useTimelineRows(ulmera(), props.rows ? null : timelineId, threadRootMsgId);
-  const isChannel = useShownChat(target.chatId)?.kind === ChatKind.CHANNEL;
-  // In a thread everybody answers for themselves.
-  const isBroadcast = isChannel && threadRootMsgId === undefined;
+  const chat = useShownChat(target.chatId);
+  // In a thread and in a call everybody writes for themselves.
+  const isBroadcast =
+    chat?.kind === ChatKind.CHANNEL &&
+    isUuid(chat.timelineId, timelineId) &&
+    threadRootMsgId === undefined;
   const [readAtOpening, setReadAtOpening] = useReadAtOpening(props.lastReadMsgId, place);
   const [shown, setShown] = useShownItems(props.rows ?? ownRows, {
     lastReadMsgId: readAtOpening,
