@@ -53,11 +53,12 @@ function follow(secret = "link"): GuestCall {
 }
 
 const leave = vi.fn(async () => {});
+const absorbParticipant = vi.fn();
 beforeEach(() => {
   vi.clearAllMocks();
   sessionStorage.clear();
   asked = [];
-  const client = { calls: { joinAsGuest: async () => {}, leave } };
+  const client = { calls: { joinAsGuest: async () => {}, absorbParticipant, leave } };
   vi.mocked(startGuestClient).mockReturnValue(client as never);
 });
 
@@ -116,7 +117,8 @@ test("a pass that is no longer good ends the call, but not the next one", async 
   const [pass] = vi.mocked(startGuestClient).mock.lastCall ?? [];
   pass?.onAuthLost();
   expect([call.state.get().name, readGuestCallSession("link")]).toEqual(["expired", null]);
-  vi.mocked(startGuestClient).mockReturnValue({ calls: { joinAsGuest: async () => {} } } as never);
+  const next = { calls: { joinAsGuest: async () => {}, absorbParticipant } };
+  vi.mocked(startGuestClient).mockReturnValue(next as never);
   call.backToPreview();
   await call.join("Vera");
   pass?.onAuthLost();

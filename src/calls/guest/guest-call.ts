@@ -165,6 +165,8 @@ export class GuestCall {
       onAuthLost: () => this.#expire(client),
     });
     this.#client = client;
+    // What a guest may do has to be known even if the next answer is lost: the microphone is on already.
+    client.calls.absorbParticipant(me);
     // Fills the client's own tables with the call.
     client.calls.joinAsGuest(this.secret, displayName).catch(() => {});
     saveGuestCallSession(this.secret, { token, selfId, timelineId, displayName });

@@ -107,13 +107,21 @@ test("a picture that doesn't come leaves no sound behind, and the sound alone ne
   expect(refuse).not.toHaveBeenCalled();
 });
 
-test("a share that the room refuses captures nothing any more", async () => {
-  const picture = track("video", "map");
-  choose = async () => streamOf(picture);
-  vi.spyOn(room.local, "publishTrack").mockRejectedValue(new Error("not allowed"));
-  await expect(changeStream(room.local)).rejects.toThrow("not allowed");
-  expect(picture.stop).toHaveBeenCalled();
-});
+test.each(["screen_share", "screen_share_audio"])(
+  "a share whose %s the room refuses leaves nothing behind",
+  async (refused) => {
+    const picture = track("video", "map");
+    choose = async () => streamOf(picture, track("audio", "song"));
+    const publish = room.local.publishTrack.bind(room.local);
+    vi.spyOn(room.local, "publishTrack").mockImplementation(async (one, options) => {
+      if (options?.source === refused) throw new Error("not allowed");
+      return publish(one, options);
+    });
+    await expect(changeStream(room.local)).rejects.toThrow("not allowed");
+    expect(picture.stop).toHaveBeenCalled();
+    expect(sent()).toEqual([]);
+  },
+);
 
 test("the quality is that of the policy, and the sound switch leaves the soundboard alone", async () => {
   const policy = create(MediaPolicySchema, { screen: [{ tier: StreamTier.BASIC, height: 720 }] });

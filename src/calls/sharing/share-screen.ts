@@ -83,8 +83,9 @@ export async function changeStream(local: LocalMediaParticipant): Promise<void> 
       await local.publishTrack(audio, { ...options, source: "screen_share_audio" });
     }
   } catch (error) {
-    // Nobody sees them, so nothing may go on capturing.
+    // Nothing may go on capturing, nor may a picture stand still at the others when only its sound failed.
     for (const track of stream.getTracks()) track.stop();
+    if (video) await local.unpublishTrack(video).catch(() => {});
     throw error;
   }
 }

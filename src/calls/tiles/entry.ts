@@ -1,4 +1,3 @@
-export { AudioLevelBar } from "./AudioLevelBar";
 export { ParticipantTile } from "./ParticipantTile";
 export { ReconnectingTile } from "./ReconnectingTile";
 export { usePerson } from "./use-person";

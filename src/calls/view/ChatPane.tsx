@@ -7,9 +7,9 @@ import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { ResizeEdge } from "@/ui/ResizeEdge";
 import { CallChatPanel } from "./CallChatPanel";
 
-const widths = { min: 300, max: 640, usual: 384 };
+const CALL_CHAT_WIDTH = { min: 300, max: 640, usual: 384 };
 
-const clampWidth = (px: number) => Math.max(widths.min, Math.min(widths.max, px));
+const clampWidth = (px: number) => Math.max(CALL_CHAT_WIDTH.min, Math.min(CALL_CHAT_WIDTH.max, px));
 
 /** How wide the chat beside a call is, in CSS pixels. Each tab keeps its own until it is closed. */
 export const callChatWidth = new PersistedValue<number>(
@@ -17,7 +17,9 @@ export const callChatWidth = new PersistedValue<number>(
   {
     parse: (text) => {
       const px = Number(text);
-      return px >= widths.min && Number.isFinite(px) ? clampWidth(px) : widths.usual;
+      return px >= CALL_CHAT_WIDTH.min && Number.isFinite(px)
+        ? clampWidth(px)
+        : CALL_CHAT_WIDTH.usual;
     },
     format: String,
   },

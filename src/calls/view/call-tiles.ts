@@ -41,10 +41,13 @@ export function callTiles(
     where === "strip" ? participant.identity : [],
   );
   const waitsForOthers = !maximized && sharing === null;
+  // Whoever is back is there before they are known not to be missing.
+  const isThere = (userId: string) => participants.some(({ identity }) => identity === userId);
+  const gone = waitsForOthers ? missing.filter((userId) => !isThere(userId)) : [];
   return [
     ...(identities.length > 0 ? [{ kind: "strip", identities } as const] : []),
     ...live,
-    ...(waitsForOthers ? missing.map((userId) => ({ kind: "reconnecting", userId }) as const) : []),
+    ...gone.map((userId) => ({ kind: "reconnecting", userId }) as const),
   ];
 }
 

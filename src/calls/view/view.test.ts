@@ -50,7 +50,12 @@ test("people stand in the grid, in the strip or in full, as the user wants", () 
   const room = new MadeUpRoom({ identity: "anna", name: "Anna" });
   const [boris] = ["boris", "clara"].map((identity) => room.join(identity));
   const people = room.participants.get();
-  const usually = { maximized: undefined, hidesSelf: false, sharing: null, missing: ["dora"] };
+  const usually = {
+    maximized: undefined,
+    hidesSelf: false,
+    sharing: null,
+    missing: ["dora", "clara"],
+  };
   const tiles = (wishes: object) => callTiles(people, { ...usually, ...wishes });
   expect(where(tiles({}))).toEqual(["anna: grid", "boris: grid", "clara: grid", "dora: missing"]);
   expect(where(tiles({ hidesSelf: true }))[0]).toBe("anna");

@@ -24,10 +24,6 @@ export const useMediaRoom = (): MediaRoom | null => useValue(mediaRoomStore);
 export const useParticipants = (): readonly MediaParticipant[] =>
   useValue(useMediaRoom()?.participants ?? nobody);
 
-/** Who speaks now, the loudest first. */
-export const useSpeakers = (): readonly MediaParticipant[] =>
-  useValue(useMediaRoom()?.speakers ?? nobody);
-
 export const useIsSpeaking = ({ isSpeaking }: MediaParticipant): boolean => useValue(isSpeaking);
 
 export const useQuality = ({ quality }: MediaParticipant): ConnectionQuality => useValue(quality);
