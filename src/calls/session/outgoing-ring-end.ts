@@ -12,13 +12,16 @@ const endTexts: Record<RingEnd, TextKey> = {
   declined: "ulmera.calls.outgoing.declined",
 };
 
+/** On a phone it would lie over the button that calls again. */
+const belowHeader = "max-sm:mt-17";
+
 /** What comes of a call to somebody, wherever the user is in the app: an answer, or its end. */
 export const watchOutgoingRing: ClientWork = ({ stores }) => {
   const follow = () => {
     const ring = outgoingRing.get();
     if (!ring) return;
     if (ring.endedReason) {
-      toast(translate(endTexts[ring.endedReason]));
+      toast(translate(endTexts[ring.endedReason]), { className: belowHeader });
       void leaveCall();
     } else if (hasOthers(stores.callParticipants.get(ring.callId), stores.selfId.get())) {
       clearOutgoingRing();

@@ -323,7 +323,7 @@ test("who isn't answered is told so and is out of the call; who can't get in is 
   const chatId = addDirectChat();
   await call(chatId);
   await vi.advanceTimersByTimeAsync(45_000);
-  expect(toast.mock.calls).toEqual([["No answer"]]);
+  expect(toast.mock.calls.map(([text]) => text)).toEqual(["No answer"]);
   expect([activeId(), rosterOf(callX)]).toEqual([null, []]);
 
   client.calls.join.mockRejectedValueOnce(new Error("refused"));
