@@ -75,7 +75,9 @@ test("a guest talks, reloads, leaves and comes back, until the link is taken bac
   await expectSound(host, guest);
 
   await service.as(anna).invite.declineInvite({ inviteId: linkId });
-  await expect(guest.getByText(/You left the call|Guest access expired/)).toBeVisible();
+  await expect(
+    guest.getByText(/You were removed from the call|Guest access expired/),
+  ).toBeVisible();
 });
 
 test("a call that was made small is heard, and stays at hand above a dialog", async ({

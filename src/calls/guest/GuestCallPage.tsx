@@ -50,7 +50,7 @@ function CallOfLink({ call }: { call: GuestCall }) {
     <div className="flex h-(--app-h) flex-col overflow-y-auto bg-background pt-[calc(var(--titlebar-h)+var(--safe-top))] pb-(--safe-bottom)">
       <LanguageSwitch className="self-end p-5" />
       <main className="m-auto w-[calc(100%-1.5rem)] max-w-100 rounded-[28px] bg-island/86 p-7 shadow-dialog inset-ring-1 inset-ring-island-edge/70">
-        {state.name === "left" || state.name === "expired" ? (
+        {state.name === "left" || state.name === "removed" || state.name === "expired" ? (
           <CallEndCard how={state.name} onBack={() => call.backToPreview()} />
         ) : (
           <JoinCard

@@ -17,7 +17,9 @@ export function GuestRoom({ call, place }: Props) {
   useEffect(
     () =>
       openCallRoom({ livekitToken, livekitUrl, mediaPolicy: null }, (reason) => {
-        if (reason !== disconnectReasons.clientInitiated) call.outOfRoom();
+        const { clientInitiated, participantRemoved } = disconnectReasons;
+        if (reason !== clientInitiated)
+          call.outOfRoom({ isRemoved: reason === participantRemoved });
       }),
     [call, livekitToken, livekitUrl],
   );

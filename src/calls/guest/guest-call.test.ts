@@ -100,7 +100,8 @@ test("a guest who isn't let in again is a stranger, and hears of it only when th
 test("a guest whom the call turns down stays the same one for it", async () => {
   const call = follow();
   await call.join("Vera");
-  call.outOfRoom();
+  call.outOfRoom({ isRemoved: true });
+  expect(call.state.get().name).toBe("removed");
   const refusal = create(DomainErrorSchema, { detail: { case: "call", value: {} } });
   join.mockRejectedValue(new UlmeraError(9, "taken out", refusal));
   const reloaded = follow();

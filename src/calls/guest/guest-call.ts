@@ -29,7 +29,7 @@ export type LinkPreview = PreviewLinkResponse["kind"] | "invalid" | null;
 
 export type GuestCallState =
   | { readonly name: "preview"; readonly hasFailed?: boolean }
-  | { readonly name: "joining" | "left" | "expired" }
+  | { readonly name: "joining" | "left" | "removed" | "expired" }
   | { readonly name: "inCall"; readonly place: GuestPlace };
 
 /** Nobody waits longer for the service to hear that a guest has left. */
@@ -41,6 +41,7 @@ const longestFarewellMs = 2000;
  *     preview → joining → inCall → left → preview      the guest leaves, or the room drops them
  *                  ↓         ↓
  *               preview   expired → preview            refused · the pass is no longer good
+ *                         removed                      a moderator took the guest out
  *
  * After a reload it begins with "joining", as the guest who was in the call before.
  */
@@ -101,10 +102,10 @@ export class GuestCall {
   }
 
   /** The media room is closed, whoever did that. A reload may try to come back. */
-  outOfRoom(): void {
+  outOfRoom({ isRemoved = false } = {}): void {
     if (this.state.get().name !== "inCall") return;
     this.#dropClient();
-    this.state.set({ name: "left" });
+    this.state.set({ name: isRemoved ? "removed" : "left" });
   }
 
   /** The page closes, or shows another link. */
