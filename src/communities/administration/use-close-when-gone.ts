@@ -1,27 +1,30 @@
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { useEffect, useEffectEvent, useRef } from "react";
-import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
-import { translate } from "@/i18n/i18n";
+import { communityIdOf } from "@/derived/chats/permissions";
 import { useRow, useValue } from "@/lib/store/hooks";
+import { tellOfLoss } from "@/shell/notifications/tell-of-loss";
 import { SyncPhase } from "@/wire/phases";
 
 /** Whoever was removed from the chat that they administrate is told so, and can do nothing more. */
 export function useCloseWhenGone(chatId: string | null, close: () => void): void {
   const { chats, syncPhase } = ulmera().stores;
-  const title = useRow(chats, chatId)?.title;
+  const chat = useRow(chats, chatId);
+  const community = useRow(chats, communityIdOf(chat));
   // While the state is fetched anew nobody is in any chat.
   const isLive = useValue(syncPhase) === SyncPhase.Live;
-  const seen = useRef<{ chatId: string; title: string } | null>(null);
+  const seen = useRef<{ chatId: string; chat: Chat; community: Chat | undefined } | null>(null);
   const leave = useEffectEvent(close);
   useEffect(() => {
-    if (chatId && title !== undefined) seen.current = { chatId, title };
+    if (chatId && chat) seen.current = { chatId, chat, community };
     else if (isLive && seen.current) {
-      const wasHere = seen.current.chatId === chatId;
-      if (wasHere) {
-        toast.error(translate("ulmera.errors.notParticipant"), { description: seen.current.title });
-        leave();
-      }
+      const { chatId: lastId, chat, community } = seen.current;
       seen.current = null;
+      if (lastId !== chatId) return;
+      // With a forum all its topics go.
+      const isForumGone = community && !chats.has(communityIdOf(chat) ?? "");
+      tellOfLoss(isForumGone ? community : chat);
+      leave();
     }
-  }, [chatId, title, isLive]);
+  }, [chats, chatId, chat, community, isLive]);
 }
