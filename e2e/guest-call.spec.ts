@@ -64,6 +64,12 @@ test("a guest talks, reloads, leaves and comes back, until the link is taken bac
   await name.press("Enter");
   await expectSound(host, guest);
   await expect(host.getByText("Vera")).toBeVisible();
+  const share = button(guest, "Choose a screen or window");
+  await expect(share).toHaveCount(0);
+  await host.getByText("Vera").click({ button: "right" });
+  await host.getByRole("menuitemcheckbox", { name: "Can share their screen" }).click();
+  await host.keyboard.press("Escape");
+  await expect(share).toBeVisible();
 
   await guest.reload();
   await expectSound(host, guest);
