@@ -247,3 +247,28 @@ test("steps of a new chat go back one by one, and keep who was chosen", async ({
   await page.keyboard.press("Escape");
   await expect(page.getByRole("button", { name: "New chat" })).toBeFocused();
 });
+
+test("on a phone Back leaves a new chat step by step, and never returns to a link that was followed", async ({
+  browser,
+}) => {
+  const page = await openAs(browser, anna, phone);
+  const title = page.getByLabel("Title");
+  await findChat(page, "Saved Messages");
+  await press(page, "New chat");
+  await page.getByRole("option", { name: "New Group" }).click();
+  await press(page, "Skip");
+  await title.fill("Pier crew");
+  await page.goBack();
+  await press(page, "Skip");
+  await expect(title).toHaveValue("Pier crew");
+  await page.goBack();
+  await expect(page.getByRole("button", { name: "Skip" })).toBeVisible();
+  await expect(title).toBeHidden();
+  await page.goBack();
+  await page.getByRole("option", { name: "Join via link" }).click();
+  await page.getByLabel("Link or @address").fill("@boris_k");
+  await press(page, "Open");
+  await expect(page.getByRole("button", { name: "Message", exact: true })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole("button", { name: "New chat" })).toBeVisible();
+});

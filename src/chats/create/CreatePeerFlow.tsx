@@ -6,12 +6,14 @@ import { useDerived } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { type CreateKind, navigationState } from "@/shell/navigation/navigation-state";
 import { focusFirstField } from "@/ui/focus-first-field";
+import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { CreatePeerDetailsForm } from "./CreatePeerDetailsForm";
 import { CreatePeerPeopleStep } from "./CreatePeerPeopleStep";
 import { CreatePeerStep } from "./CreatePeerStep";
 import { createKindTitle } from "./kinds";
 import { useScreenMotion } from "./motion";
-import { JoinByLinkStep, NewChatStartScreen } from "./start-screens";
+import { backToCreateStart, JoinByLinkStep, NewChatStartScreen } from "./start-screens";
 import type { NewChatDetails } from "./submit-new-chat";
 
 type Opener = RefObject<Element | null>;
@@ -78,6 +80,11 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
   if (plan !== known) setPlan(plan);
 
   const screen = screenOf(plan);
+  const change = (changes: Partial<Plan>) => setPlan({ ...plan, ...changes });
+  // On a phone the steps are pages, and Back leaves only the last one: what was typed stays.
+  const hasPages = useWindowSizeClass() === "compact" && isPresent;
+  useHistoryLayer(hasPages && screen !== "start", backToCreateStart);
+  useHistoryLayer(hasPages && screen === "details", () => change({ step: "people" }));
   const key = `${kind} ${screen}`;
   const [shown, setShown] = useState({ key, screen, isForward: true });
   if (shown.key !== key) {
@@ -101,11 +108,7 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
     >
       <AnimatePresence initial={false} custom={shown.isForward}>
         <ScreenLayer key={key} isForward={shown.isForward} onShown={() => focus(hasArrived)}>
-          <ScreenContent
-            plan={plan}
-            screen={screen}
-            onChange={(changes) => setPlan({ ...plan, ...changes })}
-          />
+          <ScreenContent plan={plan} screen={screen} onChange={change} />
         </ScreenLayer>
       </AnimatePresence>
     </motion.div>

@@ -7,7 +7,7 @@ import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { openParsedLink } from "@/shell/links/open-link";
+import { findByHandle } from "@/shell/links/open-link";
 import { Button } from "@/ui/controls/Button";
 import { ChatPhotoAvatar } from "@/ui/peer/ChatAvatar";
 import { DisplayName } from "@/ui/peer/DisplayName";
@@ -36,7 +36,9 @@ function OpenButton({ handle, disabled, onDone }: OpenProps) {
   const [isBusy, setBusy] = useState(false);
   const open = async () => {
     setBusy(true);
-    if ((await openParsedLink({ kind: "handle", handle })) === "navigated") {
+    const show = await findByHandle(handle);
+    // Both are one step: Back doesn't return to a link that was followed.
+    if (show?.() === "navigated") {
       onDone();
       return;
     }
