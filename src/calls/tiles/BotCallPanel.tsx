@@ -1,22 +1,15 @@
-import type { SyntheticEvent } from "react";
 import { BotComponents } from "@/widgets/bot-controls/BotComponents";
 import type { BotCallPanelMatch } from "./bot-call-panel";
-
-const keep = (event: SyntheticEvent) => event.stopPropagation();
+import { OwnPresses } from "./OwnPresses";
 
 /** What a bot lets people press on its tile. */
 export function BotCallPanel({ message, timelineId }: BotCallPanelMatch) {
   const text = message.text?.text;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a press on its buttons is none on the tile
-    <div
-      onPointerDown={keep}
-      onDoubleClick={keep}
-      className="absolute inset-x-0 bottom-0 rounded-b-[inherit] border-border border-t bg-island/70 px-3 pt-2 pb-3 backdrop-blur-lg"
-    >
+    <OwnPresses className="absolute inset-x-0 bottom-0 rounded-b-[inherit] border-border border-t bg-island/70 px-3 pt-2 pb-3 backdrop-blur-lg">
       {text && <p className="truncate px-0.5 text-sm">{text}</p>}
       {/* An edited message begins anew: what was chosen before says nothing about it. */}
       <BotComponents key={String(message.editedAtMs)} message={message} timelineId={timelineId} />
-    </div>
+    </OwnPresses>
   );
 }

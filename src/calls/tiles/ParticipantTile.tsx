@@ -1,5 +1,5 @@
 import { Hand, TriangleAlert } from "lucide-react";
-import { memo, type SyntheticEvent, useState } from "react";
+import { memo, useState } from "react";
 import type { MediaParticipant } from "@/derived/calls/media-room";
 import { playAtChosenVolumes } from "@/derived/calls/play-volumes";
 import { raisedHandsStore } from "@/derived/calls/raised-hands";
@@ -13,6 +13,7 @@ import { AvatarBlock } from "./AvatarBlock";
 import { BotCallPanel } from "./BotCallPanel";
 import { type BotCallPanelMatch, findBotCallPanelMessage } from "./bot-call-panel";
 import { NameBadge } from "./NameBadge";
+import { OwnPresses } from "./OwnPresses";
 import { Reactions } from "./Reactions";
 import { TileButton } from "./TileButton";
 import { TileFrame } from "./TileFrame";
@@ -175,14 +176,8 @@ function Marks({ participant }: { participant: MediaParticipant }) {
   );
 }
 
-const keep = (event: SyntheticEvent) => event.stopPropagation();
-
-/** Presses there are none on the tile. */
-function Statistics(props: { participant: MediaParticipant; onClose: () => void }) {
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the panel has its own controls
-    <div onPointerDown={keep} onPointerMove={keep} onDoubleClick={keep} className="contents">
-      <Slot of={participantStatsSlot} {...props} />
-    </div>
-  );
-}
+const Statistics = (props: { participant: MediaParticipant; onClose: () => void }) => (
+  <OwnPresses className="contents">
+    <Slot of={participantStatsSlot} {...props} />
+  </OwnPresses>
+);
