@@ -17,6 +17,17 @@ const typingPauseMs = 5000;
 const shouldFocusOnOpen = (isEditing: boolean): boolean =>
   isEditing || !(isCoarsePointer() || document.activeElement?.matches("input, textarea"));
 
+/** Between two key presses; whoever rests for longer looks where they go on. */
+const betweenKeysMs = 1000;
+/** The input in which somebody wrote last, and when. */
+let lastWritten: { by?: DraftWriter; atMs: number } = { atMs: 0 };
+
+/** A chat and a thread beside it have an input each: the one that loads later must not take the words. */
+const isWritingElsewhere = (writer: DraftWriter): boolean =>
+  lastWritten.by !== writer &&
+  Date.now() - lastWritten.atMs < betweenKeysMs &&
+  document.activeElement?.matches("[contenteditable]") === true;
+
 type Options = {
   place: WritingPlace;
   /** The message that is being edited, with its text. */
@@ -60,6 +71,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
   const change = (text: string, entities: MessageEntity[] = []) => {
     const written = formattedText(text, entities);
     hold(written);
+    lastWritten = { by: writer, atMs: Date.now() };
     if (edited) writtenTexts.set(key, written);
     else writer.changed(written, place);
   };
@@ -73,7 +85,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other content is loaded anew
   useLayoutEffect(() => {
     if (!isReady) return;
-    const isFocused = shouldFocusOnOpen(edited !== undefined);
+    const isFocused = shouldFocusOnOpen(edited !== undefined) && !isWritingElsewhere(writer);
     // Who left in the middle of an edit goes on with it.
     const begun = () => writtenTexts.get(key) ?? edited?.text ?? formattedText("");
     show(edited ? begun() : unsent(), isFocused);
@@ -82,7 +94,8 @@ export function useWriting({ place, edited, onLoad }: Options) {
     if (left && place.canDraft) writer.changed(left, place);
     shownKey.current = key;
     onLoad();
-    const frame = isFocused ? requestAnimationFrame(() => input.current?.focus()) : 0;
+    const focus = () => isWritingElsewhere(writer) || input.current?.focus();
+    const frame = isFocused ? requestAnimationFrame(focus) : 0;
     return () => {
       cancelAnimationFrame(frame);
       shownKey.current = null;
