@@ -12,7 +12,14 @@ export function CollapsibleQuote({ children }: { children: ReactNode }) {
   const [isExpanded, setExpanded] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words have another height
   useLayoutEffect(() => {
-    setLong((content.current?.scrollHeight ?? 0) > collapsedPx);
+    const words = content.current;
+    if (!words) return;
+    const measure = () => setLong(words.scrollHeight > collapsedPx);
+    measure();
+    // So have the same words in a narrower window, or in larger letters.
+    const observer = new ResizeObserver(measure);
+    observer.observe(words);
+    return () => observer.disconnect();
   }, [children]);
   const toggle = (event: MouseEvent) => {
     event.stopPropagation();
