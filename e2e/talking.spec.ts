@@ -72,18 +72,32 @@ test("somebody calls, the other one answers, and no lost line parts them", async
   await leave(called, anna);
   await leave(caller, boris);
   await expect(caller.getByRole("main").getByText("Outgoing call")).toHaveCount(1);
-  expect(await deviceListeners(caller)).toEqual([]);
+  await expect.poll(() => leftOvers(caller)).toEqual({ deviceListeners: [], closedSockets: [] });
 });
 
-/** What still waits for new devices: it would keep its whole room in memory. */
-async function deviceListeners(page: Page): Promise<unknown> {
+/** What still waits for new devices, and closed sockets: either would keep a whole room in memory. */
+async function leftOvers(page: Page) {
   const devtools = await page.context().newCDPSession(page);
-  const { result } = await devtools.send("Runtime.evaluate", {
+  const { result: devices } = await devtools.send("Runtime.evaluate", {
     expression: "Object.keys(getEventListeners(navigator.mediaDevices))",
     includeCommandLineAPI: true,
     returnByValue: true,
   });
-  return result.value;
+  const { result: prototype } = await devtools.send("Runtime.evaluate", {
+    expression: "WebSocket.prototype",
+  });
+  // Garbage is collected first.
+  const { objects } = await devtools.send("Runtime.queryObjects", {
+    prototypeObjectId: prototype.objectId ?? "",
+  });
+  const { result: sockets } = await devtools.send("Runtime.callFunctionOn", {
+    objectId: objects.objectId,
+    functionDeclaration:
+      "function () { return this.filter((socket) => socket.readyState === 3).map(({ url }) => new URL(url).pathname) }",
+    returnByValue: true,
+  });
+  await devtools.detach();
+  return { deviceListeners: devices.value, closedSockets: sockets.value };
 }
 
 /** Says now and then whether the page may play sound: to ask it would count as a press. */

@@ -7,7 +7,7 @@ import { StatusCode } from "@/wire/status-error";
 import type { Caller } from "../core/methods";
 import { Refusal } from "../core/refusals";
 import { logOf } from "../sync/my-streams";
-import type { Answer, Gate } from "./gate";
+import type { Answer, Connection, Gate } from "./gate";
 
 export type Failure = {
   /** How many calls fail. */
@@ -25,7 +25,7 @@ export class TestGate implements Gate {
   readonly #failures = new Map<string, Failure[]>();
   readonly #holds = new Map<string, Promise<void>>();
   readonly #brokenCursors = new Set<string>();
-  readonly #sockets = new Map<{ terminate(): void }, string | undefined>();
+  readonly #sockets = new Map<Connection, string | undefined>();
   refusesSockets = false;
 
   fail(method: DescMethod, { times = 1, ...failure }: Failure): void {
@@ -76,7 +76,9 @@ export class TestGate implements Gate {
     return !this.refusesSockets;
   }
 
-  connected(socket: { terminate(): void }, caller?: Caller): void {
+  connected(socket: Connection, caller?: Caller): void {
+    // One that stayed here would keep its call in memory.
+    if (!this.#sockets.has(socket)) socket.once("close", () => this.#sockets.delete(socket));
     this.#sockets.set(socket, caller?.userId);
   }
 

@@ -16,6 +16,7 @@ import {
 } from "@/derived/calls/media-room";
 import { isSameList } from "@/lib/same";
 import { ValueStore } from "@/lib/store/value-store";
+import { endReadingWithSocket } from "./end-reading";
 import { LiveParticipant, LiveSelf } from "./live-participant";
 import { playSounds } from "./play-sounds";
 import { callRoomOptions } from "./room-options";
@@ -50,6 +51,7 @@ export class LiveRoom implements MediaRoom {
   constructor(policy: MediaPolicy | null) {
     const reconnectPolicy = new DefaultReconnectPolicy(retryDelaysMs);
     this.#room = new Room({ ...callRoomOptions(policy), reconnectPolicy });
+    endReadingWithSocket(this.#room);
     this.local = new LiveSelf(this.#room.localParticipant);
     this.#follow();
     playSounds(this.#room);
