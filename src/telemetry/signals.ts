@@ -1,4 +1,13 @@
-import type { Attributes, Counter, Histogram, Tracer } from "@opentelemetry/api";
+import type {
+  Attributes,
+  Context,
+  Counter,
+  Histogram,
+  SpanContext,
+  SpanOptions,
+  SpanStatus,
+  Tracer,
+} from "@opentelemetry/api";
 import type { Logger } from "@opentelemetry/api-logs";
 import { OTLPLogExporter } from "@opentelemetry/exporter-logs-otlp-proto";
 import { OTLPMetricExporter } from "@opentelemetry/exporter-metrics-otlp-proto";
@@ -6,8 +15,9 @@ import { OTLPTraceExporter } from "@opentelemetry/exporter-trace-otlp-proto";
 import { resourceFromAttributes } from "@opentelemetry/resources";
 import { BatchLogRecordProcessor, LoggerProvider } from "@opentelemetry/sdk-logs";
 import { MeterProvider, PeriodicExportingMetricReader } from "@opentelemetry/sdk-metrics";
-import { BatchSpanProcessor, TracerProvider } from "@opentelemetry/sdk-trace";
-import { createDeliveryDiagnostics, type DeliveryDiagnostics } from "@/lib/telemetry/delivery";
+import { BatchSpanProcessor, type IdGenerator, TracerProvider } from "@opentelemetry/sdk-trace";
+import { createDeliveryDiagnostics, type DeliverySnapshot } from "@/lib/telemetry/delivery";
+import { gatherMs, mostAtOnce, signalUrls } from "./signal-limits";
 
 export type SignalOptions = {
   /** Where the collector is, without a "/" at the end; null: nothing leaves the program. */
@@ -16,35 +26,41 @@ export type SignalOptions = {
   readonly scope: string;
   readonly resource: Attributes;
   readonly metricResource: Attributes;
+  /** How long spans and logs wait for others to go with. */
+  readonly gatherMs?: number;
+};
+
+/** What its operation needs of a span. */
+export type OpenSpan = {
+  spanContext(): SpanContext;
+  setAttribute(name: string, value: string): unknown;
+  setStatus(status: SpanStatus): unknown;
+  end(): void;
 };
 
 /** Spans, logs and measurements of one program, on their way to the collector. */
 export type Signals = {
-  readonly tracer: Tracer;
-  readonly logger: Logger;
-  readonly durations: Histogram;
-  readonly events: Counter;
+  readonly tracer: { startSpan(name: string, options: SpanOptions, parent: Context): OpenSpan };
+  readonly logger: Pick<Logger, "emit">;
+  readonly durations: Pick<Histogram, "record">;
+  readonly events: Pick<Counter, "add">;
   /** Counts what telemetry itself lost. */
   readonly lose: (count?: number) => void;
-  readonly delivery: DeliveryDiagnostics;
+  readonly delivery: { snapshot(): DeliverySnapshot };
   flush(): Promise<void>;
   shutdown(): Promise<void>;
 };
 
-export const signalUrls = (endpoint: string) => ({
-  traces: `${endpoint}/v1/traces`,
-  logs: `${endpoint}/v1/logs`,
-  metrics: `${endpoint}/v1/metrics`,
-});
-
-const exportEveryMs = 5000;
 const measureEveryMs = 30_000;
 const maxQueueSize = 2048;
 
 /** Ends or sends all of them, whatever becomes of one. */
 const forAll = async (work: readonly Promise<unknown>[]) => void (await Promise.allSettled(work));
 
-export function createSignals(options: SignalOptions): Signals {
+export function createSignals(
+  options: SignalOptions,
+  idGenerator?: IdGenerator,
+): Omit<Signals, "tracer"> & { readonly tracer: Tracer } {
   const { endpoint, scope } = options;
   const urls = endpoint === null ? null : signalUrls(endpoint);
   const resource = resourceFromAttributes(options.resource);
@@ -66,11 +82,12 @@ export function createSignals(options: SignalOptions): Signals {
   const delivery = createDeliveryDiagnostics(lose);
   const batch = {
     maxQueueSize,
-    scheduledDelayMillis: exportEveryMs,
+    scheduledDelayMillis: options.gatherMs ?? gatherMs,
     selfObsMeterProvider: delivery.provider,
   };
   const tracers = new TracerProvider({
     resource,
+    idGenerator,
     spanProcessors: urls
       ? [
           new BatchSpanProcessor({
@@ -79,7 +96,7 @@ export function createSignals(options: SignalOptions): Signals {
               new OTLPTraceExporter({ url: urls.traces }),
               "traces",
             ),
-            maxExportBatchSize: 64,
+            maxExportBatchSize: mostAtOnce.spans,
           }),
         ]
       : [],
@@ -91,7 +108,7 @@ export function createSignals(options: SignalOptions): Signals {
           new BatchLogRecordProcessor({
             ...batch,
             exporter: delivery.observeExporter(new OTLPLogExporter({ url: urls.logs }), "logs"),
-            maxExportBatchSize: 32,
+            maxExportBatchSize: mostAtOnce.logs,
           }),
         ]
       : [],

@@ -1,3 +1,4 @@
+import { remembering } from "./remembering";
 import { sanitizeText } from "./sanitize";
 
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
@@ -24,22 +25,4 @@ export function pathHider(folders: readonly string[]): (text: string) => string 
     const hidden = text.replace(quotedPath, "[path]");
     return sanitizeText((known ? hidden.replace(known, "~") : hidden).replace(home, "~"));
   });
-}
-
-const longestKnown = 64;
-const mostKnown = 500;
-
-/** Names of events and their members come again all the time, each with every message that arrives. */
-function remembering(clean: (text: string) => string): (text: string) => string {
-  const known = new Map<string, string>();
-  return (text) => {
-    if (text.length > longestKnown) return clean(text);
-    let cleaned = known.get(text);
-    if (cleaned === undefined) {
-      cleaned = clean(text);
-      if (known.size >= mostKnown) known.clear();
-      known.set(text, cleaned);
-    }
-    return cleaned;
-  };
 }

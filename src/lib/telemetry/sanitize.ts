@@ -1,4 +1,5 @@
 import { bytes, utf8Bytes } from "./bytes";
+import { remembering } from "./remembering";
 
 /*
  * What every text and value passes before it may become telemetry: secrets and queries go, and no
@@ -67,10 +68,22 @@ export function sanitizeText(value: string): string {
   return withoutPathQueries(text).slice(0, MAX_STRING);
 }
 
+/** JSON writes such a text as it is. */
+const isPlain = (text: string) => /^[ !#-[\]-~]*$/.test(text);
+
+/** The same few keys come with every event. */
+const aboutKey = remembering((key) => ({
+  bytes: utf8Bytes(key),
+  isPlain: isPlain(key),
+  isPrivate: PRIVATE_KEY.test(key),
+}));
+
 /** One walk through a value, with what it may still cost. */
 class Projection {
   readonly #path = new Set<object>();
   #nodes = 0;
+  /** Off once something may take more room than it was counted for. */
+  isCounted = true;
 
   constructor(
     private left: number,
@@ -79,7 +92,10 @@ class Projection {
 
   visit(value: unknown, depth: number): unknown {
     this.#nodes++;
-    if (this.#nodes > MAX_NODES || depth > MAX_DEPTH) return { omitted: "diagnostic_budget" };
+    if (this.#nodes > MAX_NODES || depth > MAX_DEPTH) {
+      this.isCounted = false;
+      return { omitted: "diagnostic_budget" };
+    }
     this.left -= 32;
     if (this.left < 0) return { omitted: "byte_budget" };
     if (value === null || value === undefined) return null;
@@ -91,6 +107,7 @@ class Projection {
       case "number":
         return Number.isFinite(value) ? value : String(value);
       case "bigint":
+        this.isCounted = false;
         return String(value);
       case "function":
       case "symbol":
@@ -109,7 +126,7 @@ class Projection {
 
   #text(value: string): string {
     let text = this.clean(value);
-    let size = bytes(text);
+    let size = isPlain(text) ? text.length + 2 : bytes(text);
     if (size > this.left) {
       // An escaped character takes six bytes at most.
       text = `${text.slice(0, Math.max(0, Math.floor((this.left - 48) / 6)))}[truncated]`;
@@ -120,6 +137,9 @@ class Projection {
   }
 
   #object(value: object, depth: number): unknown {
+    const base = Object.getPrototypeOf(value);
+    if (base === Object.prototype || base === null) return this.#record(value, depth);
+    this.isCounted = false;
     if (value instanceof Uint8Array) return { type: "bytes", length: value.length };
     if (typeof Blob !== "undefined" && value instanceof Blob) {
       return { type: "blob", size: value.size, mime: value.type };
@@ -141,17 +161,18 @@ class Projection {
 
   #record(record: object, depth: number): Record<string, unknown> {
     const keys = Object.getOwnPropertyNames(record);
-    const members: [string, unknown][] = [];
-    for (const key of keys.slice(0, MAX_ITEMS)) {
-      const length = utf8Bytes(key);
-      if (this.left < 128 || length > 256) break;
-      this.left -= length + 16;
-      members.push([key, PRIVATE_KEY.test(key) ? redacted : this.#member(record, key, depth)]);
+    const members: Record<string, unknown> = {};
+    let count = 0;
+    for (const key of keys) {
+      const about = aboutKey(key);
+      if (count === MAX_ITEMS || this.left < 128 || about.bytes > 256) break;
+      this.left -= about.bytes + 16;
+      count++;
+      if (!about.isPlain) this.isCounted = false;
+      setMember(members, key, about.isPrivate ? redacted : this.#member(record, key, depth));
     }
-    const omitted = keys.length - members.length;
-    if (omitted > 0) members.push(["omittedKeys", omitted]);
-    // Unlike an assignment, this also keeps a member named "__proto__".
-    return Object.fromEntries(members);
+    if (count < keys.length) setMember(members, "omittedKeys", keys.length - count);
+    return members;
   }
 
   /** A getter is never run. */
@@ -161,12 +182,26 @@ class Projection {
   }
 }
 
+/** An assignment would lose a member named "__proto__". */
+function setMember(record: Record<string, unknown>, key: string, value: unknown): void {
+  if (key !== "__proto__") record[key] = value;
+  else
+    Object.defineProperty(record, key, {
+      value,
+      enumerable: true,
+      configurable: true,
+      writable: true,
+    });
+}
+
 /** What may be told of any value: plain JSON of at most so many bytes, without private members. */
 export function diagnosticValue(
   value: unknown,
   maxBytes = 16_384,
   clean: (text: string) => string = sanitizeText,
 ): unknown {
-  const result = new Projection(maxBytes - 128, clean).visit(value, 0);
-  return bytes(result) > maxBytes ? { omitted: "byte_budget" } : result;
+  const projection = new Projection(maxBytes - 128, clean);
+  const result = projection.visit(value, 0);
+  const isSmall = projection.isCounted || bytes(result) <= maxBytes;
+  return isSmall ? result : { omitted: "byte_budget" };
 }

@@ -25,3 +25,6 @@ export function id(): string {
   }
   return text;
 }
+
+/** A random id of a trace, or with 16 digits of a span. */
+export const hexId = (digits: 16 | 32): string => id().replaceAll("-", "").slice(0, digits);

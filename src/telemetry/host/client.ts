@@ -12,7 +12,8 @@ import { createClient } from "../errors/error-client";
 import { id } from "../errors/measures";
 import type { ErrorClient } from "../errors/types";
 import type { Attributes } from "../operations";
-import { createSignals, signalUrls } from "../signals";
+import { signalUrls } from "../signal-limits";
+import { createSignals } from "../signals";
 import { carrierSetter, contextFromCarrier, tracePropagator } from "../trace-context";
 import { createErrorOutbox } from "./error-outbox";
 import type {

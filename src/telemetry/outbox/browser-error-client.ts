@@ -1,5 +1,4 @@
 import type { Attributes } from "@opentelemetry/api";
-import { OTLPLogExporter } from "@opentelemetry/exporter-logs-otlp-proto";
 import { resourceFromAttributes } from "@opentelemetry/resources";
 import {
   BatchLogRecordProcessor,
@@ -8,6 +7,7 @@ import {
 } from "@opentelemetry/sdk-logs";
 import { createClient } from "../errors/error-client";
 import type { ErrorClient, ErrorClientOptions } from "../errors/types";
+import { lateLogExporter } from "./late-log-exporter";
 import { ErrorOutboxProcessor, type errorOutboxOptions } from "./outbox-processor";
 
 const exporterTimeoutMs = 10_000;
@@ -34,7 +34,7 @@ export type BrowserErrorClient = ErrorClient & {
 export function createBrowserErrorClient(options: BrowserErrorClientOptions): BrowserErrorClient {
   const { url, headers, resource = {}, outbox: outboxOptions, batch, ...clientOptions } = options;
   if (outboxOptions && batch) throw new TypeError("outbox_and_batch_are_mutually_exclusive");
-  const exporter = new OTLPLogExporter({
+  const exporter = lateLogExporter({
     url,
     headers,
     ...(outboxOptions && { timeoutMillis: exporterTimeoutMs }),

@@ -1,11 +1,4 @@
-import {
-  type Context,
-  ROOT_CONTEXT,
-  type Span,
-  SpanKind,
-  SpanStatusCode,
-  trace,
-} from "@opentelemetry/api";
+import { type Context, ROOT_CONTEXT, SpanKind, SpanStatusCode, trace } from "@opentelemetry/api";
 import { hasDatabases } from "@/lib/has-databases";
 import { isRecord } from "@/lib/is-record";
 import { pathHider } from "@/lib/telemetry/hide-paths";
@@ -24,12 +17,14 @@ import {
 } from "../operations";
 import { type BrowserErrorClient, createBrowserErrorClient } from "../outbox/browser-error-client";
 import { createTabErrorOutboxNames, type TabErrorOutboxNames } from "../outbox/tab-names";
-import { createSignals, type Signals, signalUrls } from "../signals";
+import { signalUrls } from "../signal-limits";
+import type { OpenSpan, Signals } from "../signals";
 import type { TraceCarrier } from "../trace-carrier";
 import { carrierSetter, contextFromCarrier, tracePropagator } from "../trace-context";
 import { type FlatAttributes, normalizeAttributes } from "./attributes";
 import { installBrowserBreadcrumbs } from "./breadcrumbs";
 import { resolveTelemetryEndpoint } from "./endpoint";
+import { signalsElsewhere } from "./signals-elsewhere";
 import { installUiInstrumentation } from "./ui-events";
 
 export type AppTelemetryOptions = PageTelemetryOptions & {
@@ -355,7 +350,7 @@ class PageTelemetry implements PageTelemetryClient {
       },
       parentContext,
     );
-    const context = trace.setSpan(ROOT_CONTEXT, span);
+    const context = trace.setSpanContext(ROOT_CONTEXT, span.spanContext());
     const carrier: TraceCarrier = {};
     tracePropagator.inject(context, carrier, carrierSetter);
     const startedAt = performance.now();
@@ -393,7 +388,7 @@ class PageTelemetry implements PageTelemetryClient {
   #capture(error: unknown, options: CaptureOptions, errors: BrowserErrorClient): void {
     if (this.#isClosed || errors !== this.#errors) return;
     const startedAt = performance.now();
-    let span: Span | undefined;
+    let span: OpenSpan | undefined;
     try {
       const chain = causesOf(error, (cause) => this.#captured.has(cause));
       if (!chain) return;
@@ -402,7 +397,7 @@ class PageTelemetry implements PageTelemetryClient {
         const { groupKey = "unknown", handled = true } = options;
         const attributes = { "error.group": groupKey, "error.handled": handled };
         span = this.#signals.tracer.startSpan("error.capture", { attributes }, context);
-        context = trace.setSpan(context, span);
+        context = trace.setSpanContext(context, span.spanContext());
       }
       const { status } = errors.captureException(error, {
         ...options,
@@ -427,7 +422,7 @@ class PageTelemetry implements PageTelemetryClient {
     const attributes = { "operation.name": name };
     const span = this.#signals.tracer.startSpan("operation.stalled", { attributes }, context);
     this.capture(new Error("Operation made no progress for 60 seconds"), {
-      context: trace.setSpan(context, span),
+      context: trace.setSpanContext(context, span.spanContext()),
       handled: true,
       groupKey: `stalled.${name}`,
       state: { operation: name, idleMs },
@@ -555,7 +550,7 @@ export async function createAppTelemetry(
     "service.instance.id": id(),
     "vcs.ref.head.revision": options.commit,
   };
-  const signals = createSignals({ endpoint, scope: "ulmera.client", resource, metricResource });
+  const signals = signalsElsewhere({ endpoint, scope: "ulmera.client", resource, metricResource });
   const hasOutbox = options.persistentErrors !== false && hasDatabases();
   const names = hasOutbox ? await createTabErrorOutboxNames(() => signals.lose()) : null;
   try {

@@ -1,0 +1,46 @@
+import type { Attributes, SpanContext, SpanKind, SpanStatusCode } from "@opentelemetry/api";
+import type { LogRecord } from "@opentelemetry/api-logs";
+import type { DeliverySnapshot } from "@/lib/telemetry/delivery";
+
+/* What the page says to the thread that sends its telemetry: plain values, many at once. */
+
+/** A span's place, as text where the original has methods. */
+export type ToldContext = Omit<SpanContext, "traceState"> & { readonly traceState?: string };
+
+export type ToldLog = Omit<LogRecord, "context" | "timestamp"> & {
+  readonly at: number;
+  readonly span?: ToldContext;
+};
+
+export type ToldSpan = {
+  readonly name: string;
+  readonly kind?: SpanKind;
+  readonly context: ToldContext;
+  readonly parent?: ToldContext;
+  readonly links: readonly ToldContext[];
+  readonly attributes: Attributes;
+  readonly status?: SpanStatusCode;
+  readonly startedAt: number;
+  readonly endedAt: number;
+};
+
+export type ToldSignals = {
+  readonly logs: ToldLog[];
+  readonly spans: ToldSpan[];
+  readonly durations: (readonly [ms: number, attributes: Attributes | undefined])[];
+  /** How many events there were, by their kind. */
+  readonly events: Map<string, number>;
+  losses: number;
+};
+
+export type SignalsRequest = {
+  readonly told: ToldSignals;
+  /** What is asked for besides, and the number that its answer bears. */
+  readonly wanted?: { readonly number: number; readonly what: "flush" | "shutdown" };
+};
+
+export type SignalsAnswer = {
+  /** How sending goes so far. */
+  readonly delivery: DeliverySnapshot;
+  readonly done?: number;
+};
