@@ -6,5 +6,12 @@ const keep = (event: SyntheticEvent) => event.stopPropagation();
 export const OwnPresses = (props: ComponentProps<"div">) => (
   // biome-ignore lint/a11y/noStaticElementInteractions: its controls are inside
   // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard reaches them without the tile
-  <div onPointerDown={keep} onPointerMove={keep} onClick={keep} onDoubleClick={keep} {...props} />
+  <div
+    onPointerDown={keep}
+    onPointerMove={keep}
+    onPointerUp={keep}
+    onClick={keep}
+    onDoubleClick={keep}
+    {...props}
+  />
 );
