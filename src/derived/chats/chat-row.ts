@@ -1,5 +1,5 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { ContentKind, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { ClientStores } from "@/client/current-client";
 import { translate } from "@/i18n/i18n";
 import { isUuid, uuidToString } from "@/schema/ids";
@@ -8,6 +8,7 @@ import { displayName, firstWord } from "@/text/names";
 import { lastMessagePreview, type PreviewOverride, previewSnippet } from "@/text/previews";
 import { recordOf } from "@/text/records";
 import { serviceMessageText } from "@/text/service-texts";
+import { isPollOrTodo } from "../messages/content-kinds";
 import { chatActivityMs } from "./chat-activity";
 import type { ChatListRow } from "./chat-list-row";
 
@@ -61,8 +62,7 @@ function sentenceOf(
 
 /** What a poll or a to-do list is called: only the loaded messages know. */
 function overrideOf({ message, timelineId }: Shown, { windows }: ClientStores) {
-  const kind = message?.contentKind;
-  if (!message || (kind !== ContentKind.POLL && kind !== ContentKind.TODO)) return undefined;
+  if (!message || !isPollOrTodo(message)) return undefined;
   const window = windows.get(timelineId);
   const id = String(message.msgId);
   return {

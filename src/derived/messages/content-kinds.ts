@@ -16,6 +16,10 @@ export const CONTENT_TAB_KINDS = {
 
 export type ContentTabId = keyof typeof CONTENT_TAB_KINDS;
 
+/** What it asks or lists comes apart from the message. */
+export const isPollOrTodo = ({ contentKind }: Message): boolean =>
+  contentKind === ContentKind.POLL || contentKind === ContentKind.TODO;
+
 export function contentKindOfFile({ image, video, audio }: MediaFile): ContentKind {
   if (video) return video.isRound ? ContentKind.VIDEO_NOTE : ContentKind.VIDEO;
   if (audio) return audio.isVoice ? ContentKind.VOICE : ContentKind.MUSIC;

@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from "react";
 import { ulmera } from "@/client/current-client";
 import { roleColor } from "@/derived/chats/roles";
 import { wordsRowOf } from "@/derived/messages/album";
+import { isPollOrTodo } from "@/derived/messages/content-kinds";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
@@ -92,6 +93,7 @@ function Attachments({ facts, chatId, ...content }: AttachmentProps) {
   }
   if (row.poll) return <Content of={messageContent.poll} {...content} />;
   if (row.todo) return <Content of={messageContent.todo} {...content} />;
+  if (isPollOrTodo(row.message)) return <OneLine row={row} />;
   if (!facts.hasFiles) return null;
   return <Content of={messageContent.files} {...content} isMedia={facts.isMedia} />;
 }

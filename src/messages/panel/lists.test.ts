@@ -2,8 +2,10 @@ import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { ChatParticipantSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { type MediaFile, MediaFileSchema } from "@proto/ulmera/v1/domain/media_pb";
 import {
+  ContentKind,
   type Message,
   MessageSchema,
+  PollSchema,
   ScheduledMessageSchema,
   ThreadMetaSchema,
 } from "@proto/ulmera/v1/domain/timeline_pb";
@@ -14,7 +16,7 @@ import { randomUuid, uuidFromString } from "@/schema/ids";
 import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { testRow } from "../list/testing";
 import { findMembers } from "./members/member-search";
-import { pinnedRows } from "./pinned/pinned-rows";
+import { pinnedRows, unknownLists } from "./pinned/pinned-rows";
 import { scheduledOf, scheduledRows } from "./scheduled/scheduled-rows";
 import { gridOf, mediaRows } from "./shared/media-grid";
 import { linkIn, sharedItems } from "./shared/shared-items";
@@ -99,10 +101,22 @@ test("pictures stand in rows under their months, and the viewer gets all of them
 test("a pinned message is gone as soon as the chat's list says so", () => {
   const pins = [1, 2, 3].map((id) => message(id, { isPinned: true }));
   const listed = [testRow(2, { message: { isPinned: true } }), testRow(3)];
-  const rows = pinnedRows(pins, listed, new Map(), null);
+  const known = { users: new Map(), selfId: null };
+  const rows = pinnedRows(pins, listed, known);
   expect(rows.map(({ key }) => key)).toEqual(["m:1", "m:2"]);
   expect(rows[1]).toBe(listed[0]);
-  expect(pinnedRows(pins, listed, new Map(), null, rows)[0]).toBe(rows[0]);
+  expect(pinnedRows(pins, listed, known, rows)[0]).toBe(rows[0]);
+});
+
+test("a pinned poll far back in the chat is asked for, and shown as soon as it is there", () => {
+  const pins = [message(1, { isPinned: true, contentKind: ContentKind.POLL })];
+  const known = { users: new Map(), selfId: null };
+  expect(unknownLists(pinnedRows(pins, [], known))).toEqual([1n]);
+  const poll = create(PollSchema, { msgId: 1n });
+  const window = { ...emptyWindow(), polls: new Map([["1", poll]]) };
+  const rows = pinnedRows(pins, [], { ...known, window });
+  expect(rows[0]?.poll).toBe(poll);
+  expect(unknownLists(rows)).toEqual([]);
 });
 
 test("scheduled messages stand by their time, numbered, and only those of the chat", () => {

@@ -15,7 +15,7 @@ import { type ChatRef, chatRefOf } from "@/text/chat-names";
 import { MessageList, useMessageActions } from "../../list/entry";
 import { PanelHeader } from "../PanelHeader";
 import { sideList } from "../side-list";
-import { pinnedRows } from "./pinned-rows";
+import { pinnedRows, unknownLists } from "./pinned-rows";
 
 type Props = { chatId: string; activeMsgId?: bigint };
 
@@ -34,15 +34,19 @@ function Pinned({ target, activeMsgId }: { target: ChatRef; activeMsgId: bigint 
   const last = useRef<readonly MessageRow[]>([]);
   const rows = useDerived(
     () => {
-      const { users, selfId } = client.stores;
+      const { users, selfId, windows } = client.stores;
       const pinned = pinnedByTimeline.get(timelineId)?.messages ?? [];
       const listed = timelineRows(client, timelineId).get();
-      last.current = pinnedRows(pinned, listed, users, selfId.get(), last.current);
+      const known = { users, selfId: selfId.get(), window: windows.get(timelineId) };
+      last.current = pinnedRows(pinned, listed, known, last.current);
       return last.current;
     },
     [client, timelineId],
     isSameList,
   );
+  useEffect(() => {
+    for (const msgId of unknownLists(rows)) void client.timeline.ensureAround(timelineId, msgId);
+  }, [client, timelineId, rows]);
   const isKnownEmpty = useRow(pinnedByTimeline, timelineId)?.loading === false && rows.length === 0;
   useEffect(() => {
     if (isKnownEmpty) clearRightPanel();
