@@ -53,7 +53,7 @@ test("the owner names the chat, gives a role and puts somebody out", async ({ br
   await expect(dialog.getByText("Trail guide")).toBeVisible();
   await dialog.getByRole("listitem").getByRole("button", { name: "Boris" }).last().click();
   await page.getByRole("menuitem", { name: "Ban" }).click();
-  await expect(dialog.getByText("1 members")).toBeVisible();
+  await expect(dialog.getByText("1 member")).toBeVisible();
   await turnTo(page, "Banned");
   await dialog.getByRole("button", { name: "Unban" }).click();
   await expect(dialog.getByText("No banned members")).toBeVisible();
