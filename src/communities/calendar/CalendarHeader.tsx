@@ -40,7 +40,7 @@ export function CalendarHeader({ onPlan }: { onPlan?: () => void }) {
   }));
   const label = translate("ulmera.hub.cal.viewLabel");
   return (
-    <header className="flex shrink-0 flex-wrap items-center gap-2 px-3 py-2.5">
+    <header className="flex shrink-0 flex-wrap items-center gap-2 px-3 py-2.5 @max-[45rem]:gap-1.5">
       <MonthButton />
       <span className={cn("flex", isCompact && "ml-auto")}>
         <IconButton
@@ -61,7 +61,7 @@ export function CalendarHeader({ onPlan }: { onPlan?: () => void }) {
         variant="outline"
         size="sm"
         onClick={() => setCalendarAnchor(new Date())}
-        className="in-data-sheet:h-11"
+        className="in-data-sheet:h-11 @max-[45rem]:px-2"
       >
         {translate("ulmera.hub.cal.today")}
       </Button>
@@ -87,7 +87,8 @@ export function CalendarHeader({ onPlan }: { onPlan?: () => void }) {
           value={view}
           options={options}
           onChange={setCalendarView}
-          className="order-1 w-full @min-[40rem]:order-none @min-[40rem]:ml-auto @min-[40rem]:w-auto"
+          // The longest words still leave room for the button behind them.
+          className="order-1 w-full @min-[41rem]:order-none @min-[41rem]:ml-auto @min-[41rem]:w-auto @max-[45rem]:[&_button]:px-2"
         />
       )}
       {onPlan && (
@@ -95,10 +96,10 @@ export function CalendarHeader({ onPlan }: { onPlan?: () => void }) {
           size="sm"
           aria-label={translate("ulmera.hub.home.newMeeting")}
           onClick={onPlan}
-          className="in-data-sheet:h-11 in-data-sheet:px-3 px-2 @max-[40rem]:ml-auto"
+          className="in-data-sheet:h-11 in-data-sheet:px-3 px-2 @max-[41rem]:ml-auto"
         >
           <CalendarPlus />
-          <span className="hidden @min-[50rem]:inline">
+          <span className="hidden @min-[51rem]:inline">
             {translate("ulmera.hub.home.newMeeting")}
           </span>
         </Button>
