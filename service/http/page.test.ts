@@ -12,7 +12,7 @@ mkdirSync(join(folder, "assets"));
 for (const [name, content] of Object.entries({
   "index.html": "the page",
   "sw.js": "",
-  "assets/code.js": "",
+  "assets/code.js": "code ".repeat(1000),
   "page-policies.json": JSON.stringify({ "index.html": policy }),
 })) {
   writeFileSync(join(folder, name), content);
@@ -45,6 +45,18 @@ test("the page comes with its policy, wherever in the app it's opened", async ()
   }
   const code = await fetch(`${address}assets/code.js`);
   expect(code.headers.get("x-content-type-options")).toBe("nosniff");
+});
+
+test("code is compressed for whoever can read it so", async () => {
+  for (const [accepted, isCompressed] of [
+    ["gzip, br", true],
+    ["identity", false],
+  ] as const) {
+    const headers = { "accept-encoding": accepted };
+    const answer = await fetch(`${address}assets/code.js`, { headers });
+    expect(Number(answer.headers.get("content-length")) < 100).toBe(isCompressed);
+    expect(await answer.text()).toBe("code ".repeat(1000));
+  }
 });
 
 test.each([

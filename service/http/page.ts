@@ -1,7 +1,10 @@
 import { createReadStream, readFileSync, statSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname, join, normalize, relative, sep } from "node:path";
 import { pipeline } from "node:stream";
+import { promisify } from "node:util";
+import { brotliCompress, constants } from "node:zlib";
 
 const types: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -17,6 +20,21 @@ const types: Record<string, string> = {
   ".wasm": "application/wasm",
   ".txt": "text/plain; charset=utf-8",
 };
+
+/** A quarter of a second for the whole page. The best quality takes ten, for a tenth less. */
+const compression = { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } };
+
+/** The code and styles that were asked for, compressed once: their names change with what is in them. */
+const compressed = new Map<string, Promise<Buffer>>();
+
+function compress(file: string): Promise<Buffer> {
+  const known = compressed.get(file);
+  if (known) return known;
+  const coming = readFile(file).then((bytes) => promisify(brotliCompress)(bytes, compression));
+  compressed.set(file, coming);
+  coming.catch(() => compressed.delete(file));
+  return coming;
+}
 
 function fileSize(path: string): number | null {
   try {
@@ -69,15 +87,28 @@ export function servePage(folder: string) {
       return;
     }
     const policy = policies[relative(folder, file).replaceAll(sep, "/")];
-    response.writeHead(200, {
+    const headers = {
       "content-type": types[extname(file)] ?? "application/octet-stream",
-      "content-length": size,
       "cache-control": isAsset ? "public, max-age=31536000, immutable" : "no-cache",
       "x-content-type-options": "nosniff",
       ...(policy && { "content-security-policy": policy, "referrer-policy": "no-referrer" }),
-    });
-    if (request.method === "HEAD") response.end();
-    // Ends both when either breaks off. The caller sees that the answer isn't whole.
-    else pipeline(createReadStream(file), response, () => {});
+    };
+    const isHead = request.method === "HEAD";
+    const sendAsItIs = () => {
+      response.writeHead(200, { ...headers, "content-length": size });
+      if (isHead) response.end();
+      // Ends both when either breaks off. The caller sees that the answer isn't whole.
+      else pipeline(createReadStream(file), response, () => {});
+    };
+    const canUnpack = /\bbr\b/.test(String(request.headers["accept-encoding"]));
+    if (!(isAsset && canUnpack && /\.(js|css)$/.test(file))) {
+      sendAsItIs();
+      return;
+    }
+    compress(file).then((bytes) => {
+      const packed = { "content-encoding": "br", "content-length": bytes.length };
+      response.writeHead(200, { ...headers, ...packed, vary: "accept-encoding" });
+      response.end(isHead ? undefined : bytes);
+    }, sendAsItIs);
   };
 }
