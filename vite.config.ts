@@ -11,6 +11,7 @@ import { firstPaint } from "./scripts/first-paint.ts";
 import { fontPreload } from "./scripts/font-preload.ts";
 import { pagePolicy } from "./scripts/page-policy.ts";
 import { serviceWorker } from "./scripts/service-worker.ts";
+import { startChunks } from "./scripts/start-chunks.ts";
 import { startImages } from "./scripts/start-images.ts";
 import { startTexts } from "./scripts/start-texts.ts";
 
@@ -61,6 +62,7 @@ export default defineConfig({
     tailwindcss(),
     layerOrder,
     firstPaint(),
+    startChunks(),
     startImages(),
     fontPreload(),
     startTexts(),
@@ -78,7 +80,12 @@ export default defineConfig({
     __APP_BUILD__: Number(committedAt),
     __APP_BUILT_AT__: JSON.stringify(new Date().toISOString().slice(0, 19).replace("T", " ")),
   },
-  build: { outDir: "dist/page", target: "es2022", chunkSizeWarningLimit: 1200 },
+  build: {
+    outDir: "dist/page",
+    target: "es2022",
+    chunkSizeWarningLimit: 1200,
+    modulePreload: { polyfill: false },
+  },
   // Starts a worker from a file beside its own, which a bundle of dependencies would lack.
   optimizeDeps: { exclude: ["@ffmpeg/ffmpeg"] },
 });
