@@ -22,7 +22,7 @@ async function startCall(chatId: string, rings: boolean): Promise<void> {
   const self = selfId.get();
   const peerUserId = dmPeerId(chat, self);
   const isCalling = rings && !hasOthers(callParticipants.get(callId), self);
-  if (isCalling) trackAnalytics("call_start");
+  if (rings) trackAnalytics("call_start");
   const session = await joinCall(callId);
   if (session && peerUserId && isCalling) startOutgoingRing({ chatId, callId, peerUserId });
 }
