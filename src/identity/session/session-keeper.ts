@@ -92,7 +92,7 @@ export class SessionKeeper {
     if (this.#stored && options.multiTab !== false) {
       this.#tellTabs = followTabs("iam:auth", [this.#stored.key, this.#deviceKey], () => {
         void this.#loadDeviceToken();
-        void this.#adoptStoredSession();
+        void this.#reloadFromStorage();
       });
     }
     this.ready = this.#load();
@@ -136,7 +136,7 @@ export class SessionKeeper {
       this.#scheduleRefresh();
       return false;
     }
-    return this.#refreshes.run("", () => this.#refresh());
+    return this.#refreshes.run("", () => this.#doRefresh());
   }
 
   /** Signs in with the tokens of a completed flow. Fails with an exception and changes nothing. */
@@ -214,7 +214,7 @@ export class SessionKeeper {
   }
 
   /** Takes over what another tab has stored. */
-  async #adoptStoredSession(): Promise<void> {
+  async #reloadFromStorage(): Promise<void> {
     const before = this.#session;
     const stored = await this.#stored?.readNews();
     if (stored === undefined || this.#session !== before) return;
@@ -262,7 +262,7 @@ export class SessionKeeper {
     this.#refreshTimer = setTimeout(() => void this.refreshSingleFlight(), wait);
   }
 
-  async #refresh(): Promise<boolean> {
+  async #doRefresh(): Promise<boolean> {
     const token = this.#session?.refresh_token;
     if (!token || this.#acceptingFlow) return false;
     clearTimeout(this.#refreshTimer);
@@ -270,7 +270,7 @@ export class SessionKeeper {
     if (!stored) return this.#exchange(token);
     // The service takes each refresh token once, and all tabs hold the same one.
     const refreshOnce = async () => {
-      await this.#adoptStoredSession();
+      await this.#reloadFromStorage();
       if (this.#session?.refresh_token !== token) return this.#session !== null;
       return this.#exchange(token);
     };
@@ -289,7 +289,7 @@ export class SessionKeeper {
     if (answer && !answer.ok && endsSession(answer.status, answer.body)) {
       // The token may have been refused because another tab had just used it.
       await storageArrival();
-      await this.#adoptStoredSession();
+      await this.#reloadFromStorage();
       if (this.#session?.refresh_token !== token) return this.#session !== null;
       await this.setSession(null, "SIGNED_OUT");
       return false;
@@ -331,6 +331,8 @@ export class SessionKeeper {
     const response = await sendRequest(request);
     const mayRepeat =
       response.status === 401 &&
+      // The tokens of the session in place would bring a flow somebody else's user.
+      !this.#acceptingFlow &&
       !headers.has("X-IAM-Retry") &&
       !request.url.includes(iamApi.auth.refresh.path) &&
       this.#session?.refresh_token;

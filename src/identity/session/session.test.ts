@@ -368,6 +368,20 @@ test("a flow whose user can't be fetched leaves the earlier session alive", asyn
   expect(tab.heard).toEqual(["INITIAL_SESSION a0", "TOKEN_REFRESHED a2"]);
 });
 
+test("a refresh of the earlier session doesn't lend its user to a flow", async () => {
+  service.latency = 1000;
+  store({ expires_at: Date.now() + 31_000 });
+  const tab = await openTab();
+  await pass(1500);
+  service.instead = (_, headers) =>
+    headers.get("Authorization") === "Bearer flow" ? refusal(401) : undefined;
+  const tokens = { access_token: "flow", token_type: "Bearer", expires_in: 900 };
+  const accepted = tab.auth.acceptFlowSession(tokens).catch(({ status }) => status);
+  await pass(1500);
+  expect(await accepted).toBe(401);
+  expect(tab.heard.at(-1)).toBe("TOKEN_REFRESHED a1");
+});
+
 test("signing out ends the session in every tab although the service is out of reach", async () => {
   store();
   const tabs = [await openTab(), await openTab()];
