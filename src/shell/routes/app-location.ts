@@ -28,7 +28,7 @@ export type AppLocation = {
 
 export const CHAT_LIST_PATH = "/chats";
 
-const handlePath = /^@([A-Za-z]\w{2,31})$/;
+const HANDLE_PATH_RE = /^@([A-Za-z]\w{2,31})$/;
 const highestMsgId = 2n ** 64n - 1n;
 
 function msgIdOf(text: string | null): bigint | undefined {
@@ -92,7 +92,7 @@ function parsePath(path: string): Pick<AppLocation, "base" | "dialogs"> | null {
   if (first === "chats") return { base: { kind: "list" }, dialogs: {} };
   if (first === "notifications") return over("notifications");
   if (first.startsWith("+") && isInviteSecret(first.slice(1))) return over("join", first.slice(1));
-  const [, handle] = handlePath.exec(first) ?? [];
+  const [, handle] = HANDLE_PATH_RE.exec(first) ?? [];
   return handle ? { base: { kind: "handle", handle }, dialogs: {} } : null;
 }
 

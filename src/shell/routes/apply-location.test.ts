@@ -5,9 +5,10 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { SyncPhase } from "@/wire/phases";
 import { jumpRequest } from "../navigation/jump-request";
-import { rightPanel } from "../navigation/right-panel";
+import { openInfoPanel, rightPanel } from "../navigation/right-panel";
 import { openHub, selectChat } from "../navigation/select-chat";
 import { makeChat, makeUser, TestClient } from "../testing/test-client";
+import { registerAddressDialog } from "./address-dialogs";
 import { serializeAppLocation } from "./app-location";
 import { applyAppLocation } from "./apply-location";
 import { readAppLocation } from "./read-location";
@@ -81,6 +82,20 @@ test("a link opened without a line leads on once there is one", async () => {
   const { connection } = client.world;
   connection.set({ ...connection.get(), sync: SyncPhase.Live });
   await vi.waitFor(() => expect(shown()).toBe("/@boris_k"));
+});
+
+test("a panel that a dialog of the address opens in its place stays", async () => {
+  const chatId = client.addChat();
+  const address = `/chat/${chatId}?gone=1`;
+  registerAddressDialog({
+    key: "gone",
+    state: rightPanel,
+    read: () => null,
+    apply: () => openInfoPanel(chatId, "events"),
+    close() {},
+  });
+  await applyAppLocation(address);
+  expect(rightPanel.get()).toMatchObject({ chatId, tab: "events" });
 });
 
 test("a link to a message leads past the panel to the message", async () => {

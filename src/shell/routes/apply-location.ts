@@ -133,11 +133,11 @@ const hubAlone: AppLocation = { base: { kind: "hub" }, dialogs: {} };
 export async function applyAppLocation(url: string): Promise<void> {
   const location = parseAppLocation(...splitUrl(url)) ?? hubAlone;
   const { base, panel, jump } = location;
-  const opening = applyLocationBase(location);
+  // Nothing here waits for what comes before: by then the user may have opened something himself.
+  const opening = [applyLocationBase(location)];
   applyForum(location.forumId);
-  // Not after a wait: by then the user may have opened something himself.
+  if (base.kind === "chat" && !jump) opening.push(applyLocationPanel(base.chatId, panel));
+  // Last, because an event that is gone opens a panel in its place.
   applyLocationOverlays(location);
-  await opening;
-  const isShown = base.kind === "chat" && navigationState.get().selectedChatId === base.chatId;
-  if (isShown && !jump) await applyLocationPanel(base.chatId, panel);
+  await Promise.all(opening);
 }
