@@ -31,6 +31,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "@/ui/overlays/DialogParts";
+import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
 
 const MarkdownView = lazyPart(
   async () => (await import("@/widgets/markdown/MarkdownView")).MarkdownView,
@@ -40,10 +41,11 @@ const MarkdownView = lazyPart(
 export function UpdateDialogs() {
   useEffect(checkVersionChangeOnce, []);
   return (
-    <>
+    // They are asked for from a toast, which lies above whatever is open.
+    <OverlayLevelContext value={overlayLevels.picker}>
       <UpdateInstallDialog />
       <ReleaseNotesDialog />
-    </>
+    </OverlayLevelContext>
   );
 }
 
