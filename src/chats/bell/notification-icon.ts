@@ -7,7 +7,7 @@ import { uuidToString } from "@/schema/ids";
 import type { Maybe } from "@/text/records";
 
 /** No notification waits longer for its picture. */
-const patienceMs = 1500;
+const NOTIFICATION_ICON_TIMEOUT_MS = 1500;
 
 export const isGroupLikeChat = ({ kind }: Chat): boolean =>
   kind !== ChatKind.DIRECT && kind !== ChatKind.SAVED;
@@ -26,6 +26,8 @@ export async function fetchNotificationIcon(
   const known = blobCache.peekUrl("avatar", mediaKey(fileId, "preview"));
   if (known) return known;
   const loading = resolveMediaUrl(client, fileId, { kind: "preview", bucket: "avatar" });
-  const tooLate = new Promise<null>((resolve) => setTimeout(resolve, patienceMs, null));
+  const tooLate = new Promise<null>((resolve) =>
+    setTimeout(resolve, NOTIFICATION_ICON_TIMEOUT_MS, null),
+  );
   return (await Promise.race([loading, tooLate])) ?? undefined;
 }

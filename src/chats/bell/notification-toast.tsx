@@ -6,7 +6,7 @@ import { isFromOther, isInviteNotification } from "@/derived/notifications/kinds
 import { uuidToString } from "@/schema/ids";
 import { lazyPart } from "@/shell/lazy-part";
 
-const toastMs = 8000;
+const NOTIFICATION_TOAST_MS = 8000;
 
 const NotificationToast = lazyPart(
   async () => (await import("./NotificationToast")).NotificationToast,
@@ -27,7 +27,9 @@ export function showNotificationToast(notification: Notification): void {
     </Suspense>,
     {
       id: toastId,
-      duration: isStickyNotification(notification) ? Number.POSITIVE_INFINITY : toastMs,
+      duration: isStickyNotification(notification)
+        ? Number.POSITIVE_INFINITY
+        : NOTIFICATION_TOAST_MS,
       // The card has its own.
       closeButton: false,
     },

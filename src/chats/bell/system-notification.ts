@@ -27,7 +27,7 @@ export const isWindowFocused = (): boolean =>
   document.visibilityState === "visible" && document.hasFocus();
 
 /** The app's own picture, wherever the page lies. */
-const appLogoUrl = () => new URL("pwa-192x192.png", document.baseURI).href;
+const APP_LOGO_URL = new URL("pwa-192x192.png", document.baseURI).href;
 
 /** A notification that nobody holds may lose what a click does. */
 const liveWebNotifications = new Set<Notification>();
@@ -35,8 +35,8 @@ const liveWebNotifications = new Set<Notification>();
 const webOptions = ({ body, tag, icon, badge }: SystemNotificationRequest) => ({
   body,
   tag,
-  icon: icon ?? appLogoUrl(),
-  badge: badge ?? appLogoUrl(),
+  icon: icon ?? APP_LOGO_URL,
+  badge: badge ?? APP_LOGO_URL,
 });
 
 function showWebNotification(request: SystemNotificationRequest): void {

@@ -31,7 +31,7 @@ export function openRow({ chatId, isForum, peerKind }: ChatListRow): void {
     return;
   }
   selectChat(chatId);
-  trackAnalytics("open_chat", { peerKind });
+  trackAnalytics("open_chat", { kind: peerKind });
 }
 
 /** A chat of the list. Drawn anew only when its row or its call changes. */
