@@ -57,10 +57,15 @@ test("the page opens without a connection, and renews itself only while nobody l
     await tab.evaluate(() => Object.assign(window, { isOldPage: true }));
   }
   appendFileSync(`${dist(copy)}/sw.js`, "// newer");
-  await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
-  const isWaiting = () =>
-    page.evaluate(async () => (await navigator.serviceWorker.ready).waiting !== null);
-  await expect.poll(isWaiting).toBe(true);
+  // The browser looks by itself after each page that it opens. Who asks meanwhile gets the answer of
+  // that look, which may have begun before there was anything newer.
+  const findNewer = () =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.ready;
+      await registration.update();
+      return registration.waiting !== null;
+    });
+  await expect.poll(findNewer).toBe(true);
   expect(await isOld(page)).toBe(true);
   // The second one finds the newer worker at work already.
   for (const tab of [page, other]) {

@@ -23,7 +23,8 @@ export type Answer =
   /** As without a worker. */
   | "network";
 
-const serverPaths = ["/ws", "/v1/", "/__media", "/telemetry"];
+/** What these begin is answered by the service alone. */
+export const serverPaths = ["/ws", "/v1/", "/__media", "/telemetry"];
 
 /** Which requests the worker answers, and from where. */
 export function answerFor(

@@ -10,10 +10,9 @@ export type FetchEvent = ExtendableEvent & {
 
 export type InstallEvent = ExtendableEvent & {
   /** Not every browser has it. */
-  addRoutes?(route: {
-    condition: { urlPattern: { pathname: string } };
-    source: "network";
-  }): Promise<void>;
+  addRoutes?(
+    routes: { condition: { urlPattern: { pathname: string } }; source: "network" }[],
+  ): Promise<void>;
 };
 
 type NotificationEvent = ExtendableEvent & { readonly notification: Notification };

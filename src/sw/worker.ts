@@ -1,5 +1,5 @@
 import { dayMs } from "@/lib/durations";
-import { answerFor, type KeptFile, keptKey } from "./plan";
+import { answerFor, type KeptFile, keptKey, serverPaths } from "./plan";
 import type { FetchEvent, InstallEvent, WorkerScope } from "./worker-scope";
 
 declare const self: WorkerScope;
@@ -80,17 +80,19 @@ async function openRoute(route: string): Promise<void> {
 }
 
 /**
- * Telemetry passes by the worker. Nobody reads the answers to its reports: they would keep the worker
- * busy for minutes, and a newer one takes over only from one that is idle.
+ * What only the service answers passes by the worker: such requests, and answers that nobody reads to
+ * their end, would keep it busy for minutes, and a newer one takes over only from one that is idle.
  */
-const letTelemetryPass = (event: InstallEvent) =>
-  event.addRoutes?.({
-    condition: { urlPattern: { pathname: "/telemetry/*" } },
-    source: "network",
-  });
+const letServicePass = (event: InstallEvent) =>
+  event.addRoutes?.(
+    serverPaths.map((path) => ({
+      condition: { urlPattern: { pathname: `${path}*` } },
+      source: "network",
+    })),
+  );
 
 self.addEventListener("install", (event) => {
-  event.waitUntil(Promise.all([install(), letTelemetryPass(event)]));
+  event.waitUntil(Promise.all([install(), letServicePass(event)]));
 });
 self.addEventListener("activate", (event) => event.waitUntil(clean()));
 self.addEventListener("message", ({ data }) => {

@@ -12,7 +12,9 @@ export const pwaUpdateDecision = (
 /** Pages stay open for weeks: the browser by itself looks for a new version only when one opens. */
 const leastBetweenChecksMs = 60 * 60 * 1000;
 
-/** The worker of a newer version, ready to take over. */
+const takeOver = { type: "SKIP_WAITING" };
+
+/** The worker of a newer version: ready to take over, or at work already. */
 let waiting: ServiceWorker | null = null;
 
 /** Loads the page anew, in its newest version: one that waits takes over first. */
@@ -27,14 +29,16 @@ export function reloadNewest(): void {
   navigator.serviceWorker.addEventListener("controllerchange", () => location.reload(), {
     once: true,
   });
-  worker.postMessage({ type: "SKIP_WAITING" });
+  worker.postMessage(takeOver);
 }
 
 function applyWhenUnseen(): void {
   const isInCall = isInCallStore.get();
   if (pwaUpdateDecision(waiting !== null, isInCall, document.visibilityState) === "wait") return;
   pageLog("pwa", "info", "[pwa] applying pending update in background");
-  reloadNewest();
+  // An older worker may be busy for minutes. Somebody may look again by then: that is asked anew.
+  if (waiting?.state === "installed") waiting.postMessage(takeOver);
+  else location.reload();
 }
 
 function follow(registration: ServiceWorkerRegistration): void {
@@ -44,13 +48,20 @@ function follow(registration: ServiceWorkerRegistration): void {
     waiting = worker;
     applyWhenUnseen();
   };
-  offer(registration.waiting);
-  registration.addEventListener("updatefound", () => {
+  const followInstalling = () => {
     const { installing } = registration;
     installing?.addEventListener("statechange", () => {
       if (installing.state === "installed") offer(installing);
     });
-  });
+  };
+  offer(registration.waiting);
+  // On a slow machine the browser may have found it before the page came to ask.
+  followInstalling();
+  registration.addEventListener("updatefound", followInstalling);
+  // It has taken over, perhaps for another tab: what this one shows is old.
+  navigator.serviceWorker.addEventListener("controllerchange", () =>
+    offer(navigator.serviceWorker.controller),
+  );
   let lastCheck = Date.now();
   document.addEventListener("visibilitychange", () => {
     applyWhenUnseen();
