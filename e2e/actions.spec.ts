@@ -79,6 +79,7 @@ test("the keyboard goes from message to message, reacts and answers", async ({ b
   const page = await open(browser, anna);
   const composer = page.getByRole("textbox", { name: "Write a message" });
   await expect(composer).toBeFocused();
+  await expect(messageOf(page, second)).toBeInViewport();
   const list = page.locator("[data-message-list]");
   await list.focus();
   // One stop, whatever can be pressed in the messages.

@@ -49,6 +49,12 @@ function streamsOf({ id }: TestUser): ReadonlySet<SyncStream> {
   return streams;
 }
 
+/** Waits until pages have sent so many messages off, whether the service has answered or not. */
+const whenCalled = (count: number) =>
+  expect
+    .poll(() => service.calls(TimelineService.method.sendMessage).length, { intervals: [10] })
+    .toBeGreaterThanOrEqual(count);
+
 /** A window of messages, a list or a record. */
 type Row = { messages?: readonly unknown[]; length?: number };
 
@@ -109,7 +115,9 @@ test("five tabs work as one, and when the one that did the work goes, nothing is
   for (const leave of [(tab: Page) => tab.close(), kill]) {
     const master = await takeMaster();
     const [stream] = streams;
+    const sent = service.calls(TimelineService.method.sendMessage).length;
     await say(master, "and goes");
+    await whenCalled(sent + 1);
     await leave(master);
     const followers = () => [...streams].filter((each) => each !== stream).length;
     await expect.poll(followers, { intervals: [50] }).toBe(1);
@@ -255,6 +263,7 @@ test("signing out in one tab leaves nothing for the next user in any", async ({ 
   const letGo = service.hold(TimelineService.method.sendMessage);
   await say(pages[0], "On its way");
   await say(pages[0], "Never sent");
+  await whenCalled(2);
   await pages[1].evaluate(() => clientPage.iamClient.auth.signOut());
   for (const page of pages.slice(0, 2)) {
     await expect(page.getByRole("heading")).toHaveText("Signed out");
