@@ -61,11 +61,14 @@ class Visitor {
   }
 }
 
-/** Texts that can't be read, controls without a name and the like. */
+/** Texts that can't be read, controls without a name and the like. What still fades in can't be yet. */
 async function expectAccessible(page: Page, part = "body") {
-  const { violations } = await new AxeBuilder({ page }).setLegacyMode().include(part).analyze();
-  const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ""));
-  expect(serious.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+  const barriers = async () => {
+    const { violations } = await new AxeBuilder({ page }).setLegacyMode().include(part).analyze();
+    const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ""));
+    return serious.map(({ id, nodes }) => [id, nodes[0]?.html]);
+  };
+  await expect.poll(barriers).toEqual([]);
 }
 
 const people: { name: string; options: BrowserContextOptions; language: "en" | "ru" }[] = [
