@@ -82,7 +82,7 @@ test("a reply in a thread is found at the root, with its thread beside it", asyn
   searchResults.set({ ...idle, messages: [reply] });
   setSearchQuery("agree");
   show();
-  await press(screen.getByText("I agree"));
+  await press(screen.getByRole("button", { name: /I agree/ }));
   expect(navigationState.get().selectedChatId).toBe(chatId);
   expect(jumpRequest.get()?.msgId).toBe(3n);
   expect(rightPanel.get()).toEqual({ kind: "thread", chatId, rootMsgId: 3n });
