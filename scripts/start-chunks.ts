@@ -92,5 +92,17 @@ export function startChunks(): Plugin {
       const groups = files.map(group);
       return { build: { rolldownOptions: { output: { codeSplitting: { groups } } } } };
     },
+    // The browser asks for it together with the page's first code, not when that has run.
+    transformIndexHtml: {
+      order: "post",
+      handler: (_, { bundle = {} }) =>
+        Object.values(bundle)
+          .filter((file) => file.type === "chunk" && file.name === "main")
+          .map(({ fileName }) => ({
+            tag: "link",
+            attrs: { rel: "modulepreload", crossorigin: true, href: `./${fileName}` },
+            injectTo: "head",
+          })),
+    },
   };
 }
