@@ -80,6 +80,7 @@ export class Bootstrap {
         this.#dropUnnamed(knownChats, state);
         for (const stream of book.goOn(state.cursors)) forgetLoaded(world, stream);
       }
+      this.#streams.forgetOpenings();
       applyUserState(world, state);
       for (const { kind, id } of book.desired.values()) {
         if (kind !== "timeline") continue;

@@ -20,8 +20,11 @@ export class ChatStreams {
     this.#context = context;
   }
 
-  /** The engine stopped: what is under way fails, and the next start begins anew with it. */
-  stop(): void {
+  /**
+   * What is under way may have asked before the world changed as a whole: who opens something from now
+   * on asks anew.
+   */
+  forgetOpenings(): void {
     this.#openings.forget();
   }
 

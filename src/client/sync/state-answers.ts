@@ -68,7 +68,10 @@ export function applyUserState(world: World, state: GetUserStateResponse): void 
   putAll(tables.folders, FolderSchema, state.myFolders, ({ id }) => id);
   putAll(tables.chatSettings, ChatUserSettingsSchema, state.myChatSettings, (own) => own.chatId);
   putAll(tables.invites, InviteSchema, state.myInvites, ({ id }) => id);
-  if (state.notificationState) world.notificationState.set(state.notificationState);
+  // What is known goes on with the user's stream, whose events would be counted twice.
+  if (state.notificationState && world.notificationState.get() === null) {
+    world.notificationState.set(state.notificationState);
+  }
 }
 
 function byCall(participants: readonly CallParticipant[]): Map<string, CallParticipant[]> {

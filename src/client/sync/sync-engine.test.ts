@@ -212,6 +212,35 @@ test("a lost place in the user's own stream costs the world only once the new on
   expect(hooks.onTimelineRecovered).toHaveBeenLastCalledWith(timelineId);
 });
 
+test("a chat that was being opened when the world began anew is asked for again", async () => {
+  await engine.start();
+  await pass(0);
+  engine.showChat(chatId);
+  vi.spyOn(sync, "getTimelineState").mockReturnValueOnce(new Promise(() => {}));
+  void engine.openChat(chatId);
+  await pass(0);
+  expect(world.tables.chatRoles.has(chatId)).toBe(true);
+  sync.stream.refuse(USER_STREAM, "cursorExpired");
+  await pass(100);
+  expect(world.tables.chatRoles.has(chatId)).toBe(true);
+});
+
+test("the bell counts once what the state counts and the stream brings", async () => {
+  const withUnseen = (unseenCount: number) => () =>
+    Object.assign(stateAt(3), { notificationState: { unseenCount } });
+  sync.userState = withUnseen(1);
+  await engine.start();
+  await pass(0);
+  const arrives = { case: "notificationUpserted", value: { notification: { id: chat.id } } };
+  sync.userState = withUnseen(2);
+  await engine.stop();
+  await engine.start();
+  await pass(0);
+  sync.stream.sendEvents(USER_STREAM, [inUserStream(1, arrives)]);
+  await pass(0);
+  expect(world.notificationState.get()?.unseenCount).toBe(2);
+});
+
 test("a recovery that fails with the line is made good over the next one", async () => {
   await engine.start();
   engine.showChat(chatId);

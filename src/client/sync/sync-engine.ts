@@ -121,7 +121,7 @@ export class SyncEngine {
     this.#isRunning = false;
     this.#generation++;
     for (const stopWatching of this.#stopWatching.splice(0)) stopWatching();
-    this.#streams.stop();
+    this.#streams.forgetOpenings();
     this.#recovery.stop();
     this.#channel?.end();
     this.#loop.wake();
