@@ -58,5 +58,7 @@ function kill(pid: number): void {
   }
 }
 
+const GUARD_FILE = "session-guard.json";
+
 /** Where the crash history lies. */
-export const guardPath = (userData: string): string => join(userData, "session-guard.json");
+export const guardPath = (userData: string): string => join(userData, GUARD_FILE);

@@ -20,7 +20,8 @@ const allButSession: StorageKind[] = [
 ];
 
 /** The file that reminds the page of it. No flag: the program may start anew in between. */
-const markerOf = ({ userData }: Host) => join(userData, "pending-local-storage-reset");
+const storageResetMarkerPath = ({ userData }: Host) =>
+  join(userData, "pending-local-storage-reset");
 
 const isCacheKey = (name: string) => name.startsWith("cache-key-") && name.endsWith(".bin");
 
@@ -45,7 +46,8 @@ export async function performLocalReset(
   await tried("clear storage", () =>
     session.clearStorageData(keepAuth ? { storages: allButSession } : undefined),
   );
-  if (keepAuth) await tried("mark localStorage reset", () => writeFileSync(markerOf(host), ""));
+  if (keepAuth)
+    await tried("mark localStorage reset", () => writeFileSync(storageResetMarkerPath(host), ""));
   await tried("clear cache", () => session.clearCache());
 
   const files = [prefsFile, framePrefsFile];
@@ -71,9 +73,9 @@ export function offerLocalReset(host: Host, guard: SessionGuard): void {
     // The page asks so early that its frame may still have the address of the last one.
     if (question.senderFrame?.parent) return;
     try {
-      if (!existsSync(markerOf(host))) return;
+      if (!existsSync(storageResetMarkerPath(host))) return;
       // Only once it is gone: a page that empties itself at every start would be worse.
-      rmSync(markerOf(host));
+      rmSync(storageResetMarkerPath(host));
       question.returnValue = true;
     } catch (error) {
       log("runtime", "warn", `Failed to consume localStorage reset: ${messageOf(error)}`);
