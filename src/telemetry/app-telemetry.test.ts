@@ -51,6 +51,21 @@ test("the application starts after telemetry has, also when that failed", async 
   warn.mockRestore();
 });
 
+test("an application that doesn't come is told, though telemetry starts later", async () => {
+  const page = await loadPage();
+  const capture = vi.fn();
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  const { startPage } = await import("./start-page");
+  const refusal = new TypeError("Failed to fetch dynamically imported module");
+  await startPage(
+    () => Promise.reject(refusal),
+    async () => ({ ...page.client, capture }) as unknown as PageTelemetryClient,
+  );
+  expect(capture).toHaveBeenCalledWith(refusal, { handled: false, groupKey: "app.bootstrap" });
+  expect(logged).toHaveBeenCalledWith(refusal);
+  logged.mockRestore();
+});
+
 test("nobody waits for telemetry that doesn't come, nor does it come late", async () => {
   const page = await loadPage();
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});

@@ -9,3 +9,5 @@ export const signalUrls = (endpoint: string) => ({
 export const mostAtOnce = { spans: 64, logs: 32 };
 /** How long they wait until that many are there. */
 export const gatherMs = 5000;
+/** How many wait at most while none can be sent; what comes then is lost. */
+export const mostWaiting = 2048;

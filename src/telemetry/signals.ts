@@ -17,7 +17,7 @@ import { BatchLogRecordProcessor, LoggerProvider } from "@opentelemetry/sdk-logs
 import { MeterProvider, PeriodicExportingMetricReader } from "@opentelemetry/sdk-metrics";
 import { BatchSpanProcessor, type IdGenerator, TracerProvider } from "@opentelemetry/sdk-trace";
 import { createDeliveryDiagnostics, type DeliverySnapshot } from "@/lib/telemetry/delivery";
-import { gatherMs, mostAtOnce, signalUrls } from "./signal-limits";
+import { gatherMs, mostAtOnce, mostWaiting, signalUrls } from "./signal-limits";
 
 export type SignalOptions = {
   /** Where the collector is, without a "/" at the end; null: nothing leaves the program. */
@@ -52,7 +52,6 @@ export type Signals = {
 };
 
 const measureEveryMs = 30_000;
-const maxQueueSize = 2048;
 
 /** Ends or sends all of them, whatever becomes of one. */
 const forAll = async (work: readonly Promise<unknown>[]) => void (await Promise.allSettled(work));
@@ -81,7 +80,7 @@ export function createSignals(
   const lose = (count = 1) => losses.add(count);
   const delivery = createDeliveryDiagnostics(lose);
   const batch = {
-    maxQueueSize,
+    maxQueueSize: mostWaiting,
     scheduledDelayMillis: options.gatherMs ?? gatherMs,
     selfObsMeterProvider: delivery.provider,
   };

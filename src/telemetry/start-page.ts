@@ -16,7 +16,9 @@ export async function startPage(
     startApplication();
     appTelemetry.event("app.bootstrap.completed");
   } catch (error) {
-    appTelemetry.capture(error, { handled: false, groupKey: "app.bootstrap" });
     console.error(error);
+    // The app's code may be refused before telemetry runs.
+    await ensureTelemetryStarted(createClient);
+    appTelemetry.capture(error, { handled: false, groupKey: "app.bootstrap" });
   }
 }

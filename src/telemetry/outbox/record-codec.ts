@@ -63,7 +63,10 @@ const isSpan = (span: unknown): boolean =>
   isMissingOr(span.isRemote, "boolean");
 
 /** What the checks of `isSaved` leave of a parsed text. */
-type Saved = Omit<ReadableLogRecord, "resource" | "instrumentationScope" | "spanContext"> & {
+type ErrorOutboxRecord = Omit<
+  ReadableLogRecord,
+  "resource" | "instrumentationScope" | "spanContext"
+> & {
   readonly resource: LogAttributes;
   readonly resourceSchemaUrl?: string;
   readonly scope: string;
@@ -99,7 +102,7 @@ const isSaved = (saved: unknown): boolean =>
 export function decodeErrorOutboxRecord(payload: string): ReadableLogRecord {
   const parsed: unknown = materialize(JSON.parse(payload));
   if (!isSaved(parsed)) throw new Error("outbox_invalid_record");
-  const saved = parsed as unknown as Saved;
+  const saved = parsed as unknown as ErrorOutboxRecord;
   const { spanContext: span } = saved;
   return {
     hrTime: saved.hrTime,

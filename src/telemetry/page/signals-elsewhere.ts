@@ -7,7 +7,7 @@ import {
 } from "@opentelemetry/api";
 import { loadWhenIdle, untilIdle } from "@/lib/idle";
 import { hexId } from "../errors/measures";
-import { gatherMs, mostAtOnce } from "../signal-limits";
+import { gatherMs, mostAtOnce, mostWaiting } from "../signal-limits";
 import type { SignalOptions, Signals } from "../signals";
 import type { SignalsAnswer, SignalsRequest, ToldContext, ToldSignals } from "./told-signals";
 
@@ -16,6 +16,8 @@ type Line = { send(request: SignalsRequest): void; end(): void };
 
 /** The app starts meanwhile, and needs processor and line for itself. */
 const openAfterMs = 2000;
+/** When neither the thread nor its code could be had: the page may be without a connection. */
+const openAgainAfterMs = 30_000;
 
 const nothingTold = (): ToldSignals => ({
   logs: [],
@@ -63,10 +65,21 @@ export function signalsElsewhere(given: SignalOptions): Signals {
     wanted.get(answer.done)?.();
     wanted.delete(answer.done);
   };
+  const keep = <Item>(list: Item[], item: Item) => {
+    if (list.length < mostWaiting) list.push(item);
+    else told.losses++;
+  };
   const take = (): ToldSignals => {
     const taken = told;
     told = nothingTold();
     return taken;
+  };
+  /** Measurements stay with the thread that has the earlier ones: counted by two they would begin anew. */
+  const takeRecords = (): ToldSignals => {
+    if (!line) return take();
+    const { logs, spans, ...measured } = take();
+    told = { ...nothingTold(), ...measured };
+    return { ...nothingTold(), logs, spans };
   };
   const loadReplay = async () => {
     ({ replaySignals } = await import("./replay-signals"));
@@ -81,16 +94,14 @@ export function signalsElsewhere(given: SignalOptions): Signals {
       return { send: (replaySignals ?? (await loadReplay()))(options, onAnswer), end() {} };
     }
   };
-  /** Where neither can be had, nothing is sent and nobody waits for it. */
-  const noLine: Line = {
-    send: ({ wanted: asked }) => onAnswer({ delivery, done: asked?.number }),
-    end() {},
+  const open = async () => {
+    const opened = await openLine().catch(() => null);
+    if (isOver) return opened?.end();
+    line = opened;
+    if (line) note();
+    else opening = setTimeout(open, openAgainAfterMs);
   };
-  const opening = setTimeout(async () => {
-    line = await openLine().catch(() => noLine);
-    if (isOver) line.end();
-    else note();
-  }, openAfterMs);
+  let opening = setTimeout(open, openAfterMs);
 
   const note = () => {
     if (!line) return;
@@ -109,8 +120,8 @@ export function signalsElsewhere(given: SignalOptions): Signals {
   /** Without a wait when the code is there: a page that is being closed has no time for one. */
   const sendHere = async (): Promise<void> => {
     if (told.logs.length + told.spans.length === 0) return;
-    const rest = take();
     const replay = replaySignals ?? (await loadReplay());
+    const rest = takeRecords();
     await new Promise<void>((resolve) => {
       const send = replay(options, ({ done }) => done === 0 && resolve());
       send({ told: rest, wanted: { number: 0, what: "shutdown" } });
@@ -146,7 +157,7 @@ export function signalsElsewhere(given: SignalOptions): Signals {
             status = code;
           },
           end() {
-            told.spans.push({
+            keep(told.spans, {
               name,
               kind,
               context: toldContext(context),
@@ -165,11 +176,11 @@ export function signalsElsewhere(given: SignalOptions): Signals {
     logger: {
       emit({ context, ...log }) {
         const span = context && trace.getSpanContext(context);
-        told.logs.push({ ...log, at: Date.now(), span: span && toldContext(span) });
+        keep(told.logs, { ...log, at: Date.now(), span: span && toldContext(span) });
         note();
       },
     },
-    durations: { record: (ms, attributes) => void told.durations.push([ms, attributes]) },
+    durations: { record: (ms, attributes) => keep(told.durations, [ms, attributes]) },
     events: {
       add(count, { kind } = {}) {
         told.events.set(String(kind), (told.events.get(String(kind)) ?? 0) + count);
