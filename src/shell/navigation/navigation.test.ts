@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { TestClient } from "../testing/test-client";
+import { makeUser, TestClient } from "../testing/test-client";
 import { consumeJump, jumpRequest, requestJump } from "./jump-request";
 import {
   closeSearch,
@@ -9,6 +9,7 @@ import {
   setNavHighlight,
   startScopedSearch,
 } from "./navigation-state";
+import { openUserPeek, userPeek } from "./peeks";
 import { pushRecentChat, recentChatIds } from "./recent-chats";
 import {
   closeRightPanel,
@@ -33,6 +34,12 @@ test("the client hears which chat is on screen, and nothing when it stays the sa
   expect(client.chats.show.mock.calls).toEqual([["a"], ["b"]]);
   expect(client.chats.hide.mock.calls).toEqual([["a"], ["b"]]);
   expect(navigationState.get()).toMatchObject({ isHubOpen: true, selectedChatId: null });
+});
+
+test("home leaves the person who was only looked at", () => {
+  openUserPeek(makeUser());
+  openHub();
+  expect(userPeek.get()).toBeNull();
 });
 
 test("selecting no chat keeps the row that the keyboard has reached", () => {

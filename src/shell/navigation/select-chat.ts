@@ -40,9 +40,10 @@ export function selectChat(chatId: string | null): void {
   });
 }
 
-/** Home: nothing selected, nothing searched. */
+/** Home: nothing selected, nothing searched, nobody looked at. */
 export function openHub(): void {
   showInstead(navigationState.get().selectedChatId, null);
+  closeUserPeek();
   changeNavigation({
     content: "chats",
     forumId: null,

@@ -32,7 +32,6 @@ async function applyLocationBase({ base, jump }: AppLocation): Promise<void> {
   switch (base.kind) {
     case "hub":
       if (isHubOpen && selectedChatId === null && !hasPeek) return;
-      closeUserPeek();
       openHub();
       return;
     case "list":
