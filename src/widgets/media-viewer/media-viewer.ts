@@ -18,8 +18,10 @@ export const mediaViewerStore = clientValue<MediaViewerContent>({
   initialIndex: 0,
 });
 
-export const closeMediaViewer = (): void =>
-  mediaViewerStore.set({ ...mediaViewerStore.get(), isOpen: false });
+export function closeMediaViewer(): void {
+  const content = mediaViewerStore.get();
+  if (content.isOpen) mediaViewerStore.set({ ...content, isOpen: false });
+}
 
 openMediaViewer.take(({ files, initialIndex = 0 }) =>
   mediaViewerStore.set({ isOpen: true, files, initialIndex }),
