@@ -1,8 +1,12 @@
 import { useEffect, useRef, useState } from "react";
+import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
+import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { perClient } from "@/derived/per-client";
+import { translate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { TableStore } from "@/lib/store/table-store";
+import { inAllowedWay } from "./allowed-way";
 import { type ComposerAttachment, dropObjectUrl, isImage, isSentAsDocument } from "./attachment";
 
 /**
@@ -14,13 +18,14 @@ const none: readonly ComposerAttachment[] = [];
 
 type Options = {
   place: string;
+  caps: ChatCapabilities;
   droppedFiles?: readonly File[];
   onClearDroppedFiles?: () => void;
 };
 
 export type Attachments = ReturnType<typeof useAttachments>;
 
-export function useAttachments({ place, droppedFiles, onClearDroppedFiles }: Options) {
+export function useAttachments({ place, caps, droppedFiles, onClearDroppedFiles }: Options) {
   const table = attachmentsOf(ulmera());
   const list = useRow(table, place) ?? none;
   /** The one that an editor shows. */
@@ -30,7 +35,11 @@ export function useAttachments({ place, droppedFiles, onClearDroppedFiles }: Opt
     set((table.get(place) ?? none).map((one) => (one.file === file ? { ...one, ...change } : one)));
 
   const add = (files: readonly File[]) => {
-    const added = files.map((file) => ({ file, asDocument: isSentAsDocument(file) }));
+    const added = files.flatMap(
+      (file) => inAllowedWay({ file, asDocument: isSentAsDocument(file) }, caps) ?? [],
+    );
+    // Pasted and dropped files pass by the menu, which only offers what is allowed.
+    if (added.length < files.length) toast.error(translate("ulmera.errors.contentForbidden"));
     if (added.length === 0) return;
     set([...(table.get(place) ?? none), ...added]);
     const [only] = added;

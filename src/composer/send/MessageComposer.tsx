@@ -45,7 +45,7 @@ export function MessageComposer(props: ComposerProps) {
   const isEditing = Boolean(editingRow);
   const isReplying = Boolean(replyToMessageId);
 
-  const attachments = useAttachments({ place: placeOf(target), ...props });
+  const attachments = useAttachments({ place: placeOf(target), ...props, caps });
   const writing = useWriting({
     place: {
       ...target,
@@ -127,7 +127,11 @@ export function MessageComposer(props: ComposerProps) {
               asDocument={attachments.list.map(({ asDocument }) => asDocument)}
               onOpen={attachments.open}
               onRemove={attachments.remove}
-              onToggleAsDocument={attachments.toggleAsDocument}
+              onToggleAsDocument={
+                caps.canAttachPhotoVideo && caps.canAttachFile
+                  ? attachments.toggleAsDocument
+                  : undefined
+              }
               onAdd={() => moreFiles.current?.click()}
             />
             <FileInput ref={moreFiles} onFiles={addFiles} />

@@ -64,7 +64,7 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
   useHistoryLayer(useWindowSizeClass() === "compact" && selection.isActive, selection.clear);
   useEscape("chat", isMain, () => selectChat(null));
   useSearchKey(isMain ? chatId : null);
-  const drop = useFileDrop(writing.drop);
+  const drop = useFileDrop(caps, writing.drop);
   const [top, bottom] = [useRef<HTMLDivElement>(null), useRef<HTMLDivElement>(null)];
   const floating = useMemo(() => ({ top, bottom }), [top, bottom]);
 

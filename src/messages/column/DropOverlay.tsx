@@ -1,6 +1,8 @@
 import { FileText, Image } from "lucide-react";
 import { type DragEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
+import { isSameRecord } from "@/lib/same";
 import { cn } from "@/ui/cn";
 
 /** Between leaving one element and entering the next. */
@@ -11,20 +13,31 @@ const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes("F
 /** Marks files that are to be sent as they are. */
 const asDocument = (file: File): File => Object.assign(file, { __ulmeraAsDocument: true });
 
+type Zones = { asMedia: boolean; asFile: boolean };
+
+/** Where files over a chat may be let go. None of them is no zone: the page refuses what it holds. */
+function zonesFor({ dataTransfer }: DragEvent, caps: ChatCapabilities): Zones | null {
+  const types = [...dataTransfer.items].map(({ type }) => type);
+  const hasMedia = types.some((type) => /^(image|video)\//.test(type));
+  const hasMusic = types.some((type) => type.startsWith("audio/"));
+  const asMedia = hasMedia && caps.canAttachPhotoVideo;
+  const asFile = caps.canAttachFile || (hasMusic && caps.canAttachMusic);
+  return asMedia || asFile ? { asMedia, asFile } : null;
+}
+
 /** Takes files that are dropped on a view of messages. Its handlers belong to the whole view. */
-export function useFileDrop(onDrop: (files: readonly File[]) => void) {
-  const [overlay, setOverlay] = useState<{ hasMedia: boolean } | null>(null);
+export function useFileDrop(caps: ChatCapabilities, onDrop: (files: readonly File[]) => void) {
+  const [overlay, setOverlay] = useState<Zones | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const dragOver = (event: DragEvent) => {
-    event.preventDefault();
-    if (!hasFiles(event)) return;
+    const isFile = hasFiles(event);
+    const zones = isFile ? zonesFor(event, caps) : null;
+    if (zones || !isFile) event.preventDefault();
+    if (!zones) return;
     clearTimeout(timer.current);
-    const hasMedia = [...event.dataTransfer.items].some(({ type }) =>
-      /^(image|video)\//.test(type),
-    );
-    if (overlay?.hasMedia !== hasMedia) setOverlay({ hasMedia });
+    if (!overlay || !isSameRecord(overlay, zones)) setOverlay(zones);
   };
   const take = (mark: (file: File) => File) => (event: DragEvent) => {
     event.preventDefault();
@@ -51,17 +64,16 @@ export function useFileDrop(onDrop: (files: readonly File[]) => void) {
   };
 }
 
-type OverlayProps = {
-  hasMedia: boolean;
+type OverlayProps = Zones & {
   onDropMedia: (event: DragEvent) => void;
   onDropFiles: (event: DragEvent) => void;
 };
 
-function DropOverlay({ hasMedia, onDropMedia, onDropFiles }: OverlayProps) {
+function DropOverlay({ asMedia, asFile, onDropMedia, onDropFiles }: OverlayProps) {
   const translate = useTranslate();
   return (
     <div className="absolute inset-0 z-(--level-float) flex flex-col gap-3 bg-chat-background/85 p-5 backdrop-blur-sm">
-      {hasMedia && (
+      {asMedia && (
         <DropZonePanel
           icon={<Image />}
           label={translate("ulmera.middle.dropArea.asMedia")}
@@ -69,12 +81,14 @@ function DropOverlay({ hasMedia, onDropMedia, onDropFiles }: OverlayProps) {
           onDrop={onDropMedia}
         />
       )}
-      <DropZonePanel
-        icon={<FileText />}
-        label={translate("ulmera.middle.dropArea.asFile")}
-        hint={translate("ulmera.middle.dropArea.asFileHint")}
-        onDrop={onDropFiles}
-      />
+      {asFile && (
+        <DropZonePanel
+          icon={<FileText />}
+          label={translate("ulmera.middle.dropArea.asFile")}
+          hint={translate("ulmera.middle.dropArea.asFileHint")}
+          onDrop={onDropFiles}
+        />
+      )}
     </div>
   );
 }
