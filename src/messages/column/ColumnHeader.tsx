@@ -76,7 +76,7 @@ export function ColumnHeader({ chat, target, features, isPeek, selectionBar, ...
       searchActive={isSearching && isScope}
       menuItems={features.entityMenu ? menuItems : []}
       pinned={features.pinnedBar ? pinned : null}
-      callButton={features.callControls && <Slot of={chatCallButtonSlot} chat={chat} />}
+      callButton={features.callControls && !isPeek && <Slot of={chatCallButtonSlot} chat={chat} />}
       strips={
         <>
           <Slot of={chatEventBannerSlot} chat={chat} />
