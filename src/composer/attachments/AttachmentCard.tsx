@@ -39,7 +39,7 @@ export function AttachmentCard(props: AttachmentCardProps) {
       ) : (
         <Placeholder file={file} />
       )}
-      {isVideo(file) && (
+      {thumbnail && isVideo(file) && (
         <span className="absolute inset-0 m-auto grid size-9 place-items-center rounded-full bg-overlay/55 text-overlay-foreground">
           <Play className="size-3.5 fill-current" />
         </span>
