@@ -23,7 +23,8 @@ test.each([
   ["out of one's own, by another device", { kind: ChatKind.GROUP, isOwn: true }, []],
   ["banned, which the bell tells", { kind: ChatKind.GROUP, isBanned: true }, []],
   ["out of a forum, from a topic", { kind: ChatKind.FORUM }, ["Hikes"]],
-  ["a topic was deleted", { kind: ChatKind.FORUM, isKept: true }, []],
+  ["a topic that somebody else deleted", { kind: ChatKind.FORUM, isKept: true }, ["Routes"]],
+  ["a topic of one's own forum", { kind: ChatKind.FORUM, isKept: true, isOwn: true }, []],
 ])("the open chat is gone: %s", async (_, facts: Record<string, unknown>, titles) => {
   const told = vi.spyOn(toast, "message").mockReturnValue("");
   const client = new TestClient();
@@ -34,7 +35,9 @@ test.each([
   const id = client.addChat({ kind, title: "Hikes", ownerUserId });
   const parentChatId = uuidFromString(id);
   const isForum = kind === ChatKind.FORUM;
-  const openId = isForum ? client.addChat({ kind: ChatKind.TOPIC, parentChatId }) : id;
+  const openId = isForum
+    ? client.addChat({ kind: ChatKind.TOPIC, title: "Routes", parentChatId })
+    : id;
   renderHook(() => useLossTold(openId, useRow(chats, openId)));
   if (facts.isBanned) {
     const ban = { kind: NotificationKind.BANNED, chatId: parentChatId };

@@ -12,16 +12,16 @@ export function useLossTold(chatId: string, own: Chat | undefined): void {
   const { chats, syncPhase } = ulmera().stores;
   const isLive = useValue(syncPhase) === SyncPhase.Live;
   const community = useRow(chats, communityIdOf(own));
-  const last = useRef<{ chatId: string; community: Chat }>(undefined);
+  const last = useRef<{ chatId: string; chat: Chat; community: Chat }>(undefined);
   useEffect(() => {
-    if (community) last.current = { chatId, community };
-  }, [chatId, community]);
+    if (own && community) last.current = { chatId, chat: own, community };
+  }, [chatId, own, community]);
   const isGone = own === undefined;
   useEffect(() => {
     if (!isGone || !isLive || last.current?.chatId !== chatId) return;
-    const { community: lost } = last.current;
+    const { chat, community } = last.current;
     last.current = undefined;
-    // Of a forum the topics go first. A single one was just deleted.
-    if (!chats.has(uuidToString(lost.id) ?? "")) tellOfLoss(lost);
+    // With a forum all its topics go.
+    tellOfLoss(chats.has(uuidToString(community.id) ?? "") ? chat : community);
   }, [chats, chatId, isGone, isLive]);
 }

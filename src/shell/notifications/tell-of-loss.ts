@@ -1,15 +1,24 @@
-import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
+import { chatPermissions } from "@/derived/chats/permissions";
 import { translate } from "@/i18n/i18n";
 import { isUuid, uuidToString } from "@/schema/ids";
 
 /**
- * Says that the user is out of a group, channel or forum that was on screen a moment ago. Several
- * screens of it may say so: it is told once.
+ * Says that the user is out of a group, channel or forum that was on screen a moment ago, or that its
+ * topic is gone. Several screens of it may say so: it is told once.
  */
-export function tellOfLoss({ id, kind, title, ownerUserId }: Chat): void {
+export function tellOfLoss({ id, kind, title, ownerUserId, parentChatId }: Chat): void {
+  const lostId = `lost:${uuidToString(id)}`;
+  if (kind === ChatKind.TOPIC) {
+    // Whoever may delete topics has most likely just done so.
+    const { can } = chatPermissions(uuidToString(parentChatId) ?? "").get();
+    const description = translate("ulmera.errors.notFound");
+    if (!can(ChatPermission.MANAGE_TOPICS)) toast.message(title, { id: lostId, description });
+    return;
+  }
   const { notifications, selfId } = ulmera().stores;
   // Nobody but themselves takes a chat from its owner, and a direct one is deleted by either side.
   if (kind === ChatKind.DIRECT || isUuid(ownerUserId, selfId.get())) return;
@@ -22,5 +31,5 @@ export function tellOfLoss({ id, kind, title, ownerUserId }: Chat): void {
   );
   if (isToldByBell) return;
   const description = translate("ulmera.errors.notParticipant");
-  toast.message(title, { id: `lost:${chatId}`, description });
+  toast.message(title, { id: lostId, description });
 }
