@@ -66,6 +66,22 @@ test("an application that doesn't come is told, though telemetry starts later", 
   logged.mockRestore();
 });
 
+test("a slow line costs no telemetry: it has as long as the app's own code takes", async () => {
+  const page = await loadPage();
+  const { startPage } = await import("./start-page");
+  vi.useFakeTimers();
+  const after = <T>(ms: number, value: T) =>
+    new Promise<T>((resolve) => setTimeout(() => resolve(value), ms));
+  const started = startPage(
+    () => after(4000, () => {}),
+    () => after(3000, page.client as unknown as PageTelemetryClient),
+  );
+  await vi.advanceTimersByTimeAsync(4000);
+  await started;
+  vi.useRealTimers();
+  expect(page.appTelemetry.active()).toBe(true);
+});
+
 test("nobody waits for telemetry that doesn't come, nor does it come late", async () => {
   const page = await loadPage();
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});

@@ -38,7 +38,7 @@ export type PageTelemetryOptions = {
 };
 export type PageTelemetryFactory = (options: PageTelemetryOptions) => Promise<PageTelemetryClient>;
 
-/** Nobody looks at an empty page for telemetry's sake. */
+/** Nobody looks at an empty page for telemetry's sake: not once the app's code is there as well. */
 const longestStartMs = 1000;
 const longestFrameMs = 100;
 
@@ -72,7 +72,7 @@ export const appTelemetry = {
 };
 
 const wait = (milliseconds: number) =>
-  new Promise<null>((resolve) => setTimeout(() => resolve(null), milliseconds));
+  new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
 
 /** Telemetry's code may hold up the page's own, but not the first thing that is seen of it. */
 const firstFrame = () =>
@@ -82,9 +82,18 @@ const firstFrame = () =>
     setTimeout(resolve, longestFrameMs);
   });
 
-async function start(createClient: PageTelemetryFactory): Promise<void> {
+async function start(
+  createClient: PageTelemetryFactory,
+  application: Promise<unknown>,
+): Promise<void> {
   try {
-    const limit = wait(longestStartMs);
+    const limit = new Promise<null>((resolve) => {
+      Promise.all([wait(longestStartMs), application]).then(
+        () => resolve(null),
+        // Nobody waits without the app, and its makers should know.
+        () => {},
+      );
+    });
     await firstFrame();
     const creating = createClient({
       service: location.protocol === "file:" ? "ulmera-desktop-renderer" : "ulmera-web",
@@ -108,11 +117,17 @@ async function start(createClient: PageTelemetryFactory): Promise<void> {
   }
 }
 
-/** Starts telemetry once, when the build has it and the user hasn't refused. Never fails. */
-export function ensureTelemetryStarted(createClient?: PageTelemetryFactory): Promise<void> {
+/**
+ * Starts telemetry once, when the build has it and the user hasn't refused. `application` is the code
+ * that waits for it. Never fails.
+ */
+export function ensureTelemetryStarted(
+  createClient?: PageTelemetryFactory,
+  application: Promise<unknown> = Promise.resolve(),
+): Promise<void> {
   if (!createClient || !appConfig.telemetry.enabled || !telemetryConsent.get())
     return Promise.resolve();
-  starting ??= start(createClient);
+  starting ??= start(createClient, application);
   return starting;
 }
 

@@ -9,9 +9,10 @@ export async function startPage(
   createClient?: PageTelemetryFactory,
 ): Promise<void> {
   try {
+    const application = loadApplication();
     const [startApplication] = await Promise.all([
-      loadApplication(),
-      ensureTelemetryStarted(createClient),
+      application,
+      ensureTelemetryStarted(createClient, application),
     ]);
     startApplication();
     appTelemetry.event("app.bootstrap.completed");

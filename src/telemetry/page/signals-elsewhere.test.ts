@@ -1,8 +1,57 @@
 import { ROOT_CONTEXT, SpanStatusCode, trace } from "@opentelemetry/api";
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { startTestService } from "../../../service/testing";
 import { contextFromCarrier } from "../trace-context";
 import { signalsElsewhere } from "./signals-elsewhere";
+import type { SignalsRequest } from "./told-signals";
+
+let isOffline = false;
+vi.mock("./replay-signals", async (importOriginal) => {
+  const { replaySignals } = await importOriginal<typeof import("./replay-signals")>();
+  return {
+    get replaySignals() {
+      if (isOffline) throw new TypeError("Failed to fetch dynamically imported module");
+      return replaySignals;
+    },
+  };
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("what a page without a connection notes waits for the thread, as far as there is room", async () => {
+  await import("./replay-signals");
+  vi.useFakeTimers();
+  isOffline = true;
+  const told: SignalsRequest["told"][] = [];
+  const answer = { data: { delivery: { counts: {}, gauges: {} } } };
+  class Thread {
+    onmessage: ((event: typeof answer) => void) | undefined;
+    constructor() {
+      if (isOffline) throw new Error("no script");
+    }
+    postMessage(request: Partial<SignalsRequest>) {
+      if (request.told) told.push(request.told);
+      this.onmessage?.(answer);
+    }
+  }
+  vi.stubGlobal("Worker", Thread);
+  const signals = signalsElsewhere({
+    endpoint: "https://collector.test",
+    scope: "page",
+    resource: {},
+    metricResource: {},
+  });
+  for (let index = 0; index < 2050; index++) signals.logger.emit({ body: `step ${index}` });
+  await vi.advanceTimersByTimeAsync(10_000);
+  await signals.flush().catch(() => {});
+  isOffline = false;
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(told).toHaveLength(1);
+  expect(told[0]?.logs).toHaveLength(2048);
+  expect(told[0]?.losses).toBe(2);
+});
 
 test("what a page notes arrives as it was: ids, parents, links, times and outcomes", async () => {
   const service = await startTestService();
