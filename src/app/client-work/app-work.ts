@@ -1,6 +1,6 @@
 import type { ClientWork } from "@/client/tasks/client-work";
 import { watchActivityApplications } from "@/derived/people/applications";
-import { watchDmRelations } from "@/derived/people/dm-relation-resolver";
+import { startDmRelationResolver } from "@/derived/people/dm-relation-resolver";
 import { distributionMode } from "@/identity/public-config";
 import { startGamesWatcher } from "@/shell/desktop/games";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
@@ -20,7 +20,7 @@ const watchGames: ClientWork = () =>
 /** What the app runs while somebody is signed in, in the order in which it starts. */
 export const appWork: readonly ClientWork[] = [
   announceReadiness,
-  watchDmRelations,
+  startDmRelationResolver,
   watchPresenceInterest,
   watchActivityApplications,
   keepSelectedChatShown,

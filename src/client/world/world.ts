@@ -231,12 +231,18 @@ export class World {
   recountUnseen(page: readonly Notification[], isWholeList: boolean): void {
     const state = this.notificationState.get();
     if (!state) return;
-    const lastSeenId = uuidToString(state.lastSeenId) ?? "";
-    const isUnseen = ({ id }: Notification) => (uuidToString(id) ?? "") > lastSeenId;
-    const oldest = page.at(-1);
-    if (!isWholeList && (!oldest || isUnseen(oldest))) return;
-    const unseenCount = [...this.tables.notifications.values()].filter(isUnseen).length;
-    this.notificationState.set({ ...state, unseenCount });
+    const oldestId = uuidToString(page.at(-1)?.id);
+    const seesLastSeen = oldestId !== null && oldestId <= (uuidToString(state.lastSeenId) ?? "");
+    if (isWholeList || seesLastSeen) this.notificationsSeen(state.lastSeenId);
+  }
+
+  /** All up to this one have been seen. Newer ones may be here already, and are counted. */
+  notificationsSeen(lastSeenId: Uuid | undefined): void {
+    const state = this.notificationState.get();
+    if (!state) return;
+    const seenId = uuidToString(lastSeenId) ?? "";
+    const unseenCount = [...this.tables.notifications.keys()].filter((id) => id > seenId).length;
+    this.notificationState.set({ ...state, lastSeenId, unseenCount });
   }
 
   /** Forgets an invite and the notifications that are about it. */

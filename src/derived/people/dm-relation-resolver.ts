@@ -7,7 +7,7 @@ import { closeProfilePeek, profilePeekUserId } from "./profile-peek";
  * Finds out what the user may do with the person whose profile card is open, and forgets what a
  * block changes. Relations are one user's own: they end with the client.
  */
-export const watchDmRelations: ClientWork = ({ stores, users }) => {
+export const startDmRelationResolver: ClientWork = ({ stores, users }) => {
   /** By person: the question whose answer still counts. */
   const questions = new Map<string, Promise<unknown>>();
 

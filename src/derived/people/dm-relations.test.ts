@@ -3,7 +3,7 @@ import { BlockSchema, UserRelationSchema } from "@proto/ulmera/v1/domain/user_pb
 import { ResolveHandleResponseSchema } from "@proto/ulmera/v1/rpc/user_pb";
 import { expect, test } from "vitest";
 import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
-import { watchDmRelations } from "./dm-relation-resolver";
+import { startDmRelationResolver } from "./dm-relation-resolver";
 import { dmRelationState, dmRelations, setDmRelation } from "./dm-relations";
 import { openProfilePeek, profilePeekUserId } from "./profile-peek";
 
@@ -27,7 +27,7 @@ test("an open card shows what holds after the last block, and nothing to the nex
         );
       }),
   );
-  const stop = watchDmRelations(asClient());
+  const stop = startDmRelationResolver(asClient());
   const settle = () => new Promise((resolve) => setTimeout(resolve));
   setDmRelation("eve", relation({ canDm: true }));
 

@@ -203,6 +203,9 @@ test("the bell counts what is new, and what was seen no more", () => {
   expect(world.notificationState.get()?.unseenCount).toBe(1);
   apply(user({ case: "notificationsRead", value: { all: true } }));
   expect([...world.tables.notifications.values()].every(({ isRead }) => isRead)).toBe(true);
+  // Told late, or once more after a start, it says nothing of what came since.
+  apply(user({ case: "notificationsSeen", value: { lastSeenId: next } }));
+  expect(world.notificationState.get()?.unseenCount).toBe(1);
   apply(user({ case: "notificationsSeen", value: { lastSeenId: newest } }));
   expect(world.notificationState.get()?.unseenCount).toBe(0);
 });

@@ -60,9 +60,7 @@ const effects: Effects<UserStreamEvent, Scope> = {
   notificationsRead: ({ all, ids }, { world }) =>
     markRead(world, all ? [...world.tables.notifications.keys()] : ids.map(uuidToString)),
   notificationsSeen({ lastSeenId }, { world }) {
-    const state = world.notificationState.get();
-    if (!state || uuidToString(lastSeenId) === null) return;
-    world.notificationState.set({ ...state, lastSeenId, unseenCount: 0 });
+    if (uuidToString(lastSeenId) !== null) world.notificationsSeen(lastSeenId);
   },
   notificationsRemoved({ ids }, { world }) {
     for (const id of ids.map(uuidToString)) if (id !== null) world.dropNotification(id);

@@ -4,7 +4,7 @@ import type { TimelineContext } from "./context";
 import type { LoadHistory } from "./history";
 import { whileLoaded } from "./while-loaded";
 
-const MOST_PASSES = 5;
+const REPAIR_PASSES = 5;
 
 /** A window from the offline cache may name files that the cache has lost: asks for them once. */
 export function missingFilesRepair({ world }: TimelineContext, loadHistory: LoadHistory) {
@@ -24,7 +24,7 @@ export function missingFilesRepair({ world }: TimelineContext, loadHistory: Load
   return async (timelineId: string): Promise<void> => {
     if (repaired.has(timelineId)) return;
     repaired.set(timelineId, true);
-    for (let pass = 0; pass < MOST_PASSES; pass++) {
+    for (let pass = 0; pass < REPAIR_PASSES; pass++) {
       const anchorMsgId = messageWithoutFile(timelineId);
       if (anchorMsgId === undefined) return;
       const query = { direction: "around", anchorMsgId, activate: false } as const;
