@@ -12,6 +12,8 @@ import { outOfRoom } from "./out-of-room";
 
 const { clientInitiated, duplicateIdentity, participantRemoved, connectionTimeout } =
   disconnectReasons;
+/** How the media library calls a pass that isn't good any more. */
+const userRejected = 12;
 
 let client: TestClient;
 beforeEach(() => {
@@ -41,14 +43,20 @@ test.each([
   expect(left()).toEqual(expected);
 });
 
-test("whoever was removed on the way in is told by the roster, and leaves nothing else", () => {
-  outOfRoom(callStateStore.get().instanceId, connectionTimeout);
-  expect(left().isInCall).toBe(true);
-  endCallSessionLocally();
-  setCallSession(makeCallSession());
-  vi.advanceTimersByTime(1000);
-  expect(left()).toEqual({ isInCall: true, requests: 0, toasts: 0 });
-});
+test.each([
+  ["inside", connectionTimeout],
+  ["at the door", userRejected],
+])(
+  "whoever was removed %s on the way in is told by the roster, and leaves nothing else",
+  (_, reason) => {
+    outOfRoom(callStateStore.get().instanceId, reason);
+    expect(left().isInCall).toBe(true);
+    endCallSessionLocally();
+    setCallSession(makeCallSession());
+    vi.advanceTimersByTime(1000);
+    expect(left()).toEqual({ isInCall: true, requests: 0, toasts: 0 });
+  },
+);
 
 test("the end of an older room leaves the next call alone", () => {
   const { instanceId } = callStateStore.get();

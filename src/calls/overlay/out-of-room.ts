@@ -38,15 +38,14 @@ export function outOfRoom(instanceId: string | null, reason: number | null): voi
     return;
   }
   log("Room disconnected remotely", { instanceId, reason });
-  if (reason === disconnectReasons.connectionTimeout) {
-    // Somebody may have removed the user on the way in. Then the roster ends the call, and says so.
-    setTimeout(() => {
-      if (callStateStore.get().instanceId === instanceId) leaveFromOverlay(instanceId);
-    }, rosterNewsMs);
-    return;
-  }
   if (reason === disconnectReasons.participantRemoved) {
     toast(translate("ulmera.calls.moderation.kicked"));
+    leaveFromOverlay(instanceId);
+    return;
   }
-  leaveFromOverlay(instanceId);
+  // Somebody may have removed the user on the way in, where the room only refuses them or breaks off.
+  // Then the roster ends the call, and says so.
+  setTimeout(() => {
+    if (callStateStore.get().instanceId === instanceId) leaveFromOverlay(instanceId);
+  }, rosterNewsMs);
 }
