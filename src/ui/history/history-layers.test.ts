@@ -84,6 +84,19 @@ test("closing and opening in one turn keeps the entry", () => {
   expect([history.at, history.entries.length]).toEqual([1, 2]);
 });
 
+test("a layer that opens anew when Back uncovers its entry keeps it", () => {
+  const { history, stack, open, settle } = setUp();
+  const back = vi.spyOn(history, "back");
+  open("search");
+  history.push({ idx: 1 });
+  stack.release("search");
+  settle();
+  history.onPop(() => open("search"));
+  history.back();
+  settle();
+  expect([history.at, back.mock.calls.length]).toEqual([1, 1]);
+});
+
 test("a layer that opens while a step back runs gets its entry afterwards", () => {
   const { history, stack, closed, open, settle } = setUp();
   open("menu");

@@ -127,7 +127,18 @@ export function createLayerStack(history: PageHistory): LayerStack {
     shown = readEntry(history.state());
   };
 
+  /** Not in this turn, so that an overlay that closes and reopens in it keeps its entry. */
+  const settleLater = () => {
+    if (isCheckPending) return;
+    isCheckPending = true;
+    setTimeout(() => {
+      isCheckPending = false;
+      settle();
+    });
+  };
+
   history.onPop(() => {
+    const isOwnStep = isReturning;
     arrive();
     shown = readEntry(history.state());
     for (const [id, layer] of [...registry].reverse()) {
@@ -135,7 +146,10 @@ export function createLayerStack(history: PageHistory): LayerStack {
       registry.delete(id);
       layer.close();
     }
-    settle();
+    // A user who goes back to an overlay finds it opened anew. A step of ours and one over its entry
+    // would only be in the way of the next Back, and together with it leave the app.
+    if (isOwnStep) settle();
+    else settleLater();
   });
 
   return {
@@ -144,14 +158,7 @@ export function createLayerStack(history: PageHistory): LayerStack {
       afterBack(() => enter(id));
     },
     release(id) {
-      if (!registry.delete(id)) return;
-      // Later, so that an overlay that closes and reopens in one turn keeps its entry.
-      if (isCheckPending) return;
-      isCheckPending = true;
-      setTimeout(() => {
-        isCheckPending = false;
-        settle();
-      });
+      if (registry.delete(id)) settleLater();
     },
     backTo(routerIndex) {
       wantedIndex = Math.min(wantedIndex, routerIndex);
