@@ -126,12 +126,16 @@ test("five tabs work as one, and when the one that did the work goes, nothing is
   }
 
   const master = await takeMaster();
+  const kept = () => countRecords(tabs[0] as Page, "outbox");
+  await expect.poll(kept).toBe(0);
   service.refuseSockets(true);
   service.dropSockets(anna);
   await say(master, "written without a line");
   for (const tab of tabs) {
     await expect(messages(tab).last()).toHaveText("pending: written without a line");
   }
+  // It is shown before it lies on the disk, a few milliseconds in which nothing could save it.
+  await expect.poll(kept, { intervals: [10] }).toBe(1);
   await kill(master);
   const roles = async () => (await Promise.all(tabs.map(roleOf))).join();
   await expect.poll(roles).toContain("master");

@@ -167,7 +167,8 @@ test("on a phone Back ends a search, and the next touch of the box begins anothe
   const found = page.getByRole("button", { name: "Lantern club", exact: true });
   for (const _ of ["once", "again"]) {
     await search(page).click();
-    await search(page).pressSequentially("lantern");
+    // As fast as people type: what comes at once after a step back belongs to that step.
+    await search(page).pressSequentially("lantern", { delay: 80 });
     await found.click();
     await expect(heading(page, "Lantern club")).toBeVisible();
     await page.goBack();
