@@ -1,4 +1,5 @@
 import type { ClientWork } from "@/client/tasks/client-work";
+import { loadCallRoles } from "./call-roles";
 import { watchIncomingCalls } from "./incoming-ring";
 import { endCallsWithClient } from "./joining";
 import { startCallObserver } from "./membership";
@@ -15,6 +16,7 @@ export { enterCallOf } from "./starting";
 const work = [
   endCallsWithClient,
   startCallObserver,
+  loadCallRoles,
   watchIncomingCalls,
   watchOutgoingRing,
   playRingtone,

@@ -20,6 +20,7 @@ import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { makeChat, TestClient } from "@/shell/testing/test-client";
 import { uiSounds } from "@/shell/ui-sounds";
 import { SyncPhase } from "@/wire/phases";
+import { loadCallRoles } from "./call-roles";
 import { cancelJoin, endCallsWithClient, joinCall, joinCallByLink } from "./joining";
 import { leaveCall } from "./leaving";
 import { startCallObserver } from "./membership";
@@ -65,7 +66,12 @@ beforeEach(() => {
   client.calls.leave.mockImplementation(async (callId) => {
     setRoster(callId, ...rosterOf(callId).filter((id) => id !== client.selfId));
   });
-  const work: ClientWork[] = [endCallsWithClient, startCallObserver, watchOutgoingRing];
+  const work: ClientWork[] = [
+    endCallsWithClient,
+    startCallObserver,
+    loadCallRoles,
+    watchOutgoingRing,
+  ];
   stops = work.map((start) => start(client.asClient()));
 });
 afterEach(() => {
@@ -91,6 +97,14 @@ test("two quick joins are one, and a join of the running call asks nobody", asyn
   expect(await joinCall(callX)).toBe(first);
   expect(client.calls.join).toHaveBeenCalledTimes(1);
   expect(callStateStore.get()).toMatchObject({ activeSession: first, isConnecting: false });
+});
+
+test("whoever joins from outside the chat sees its people's roles", async () => {
+  const hikes = makeChat({ callId: uuidFromString(callX) });
+  const hikesId = uuidToString(hikes.id) ?? "";
+  client.stores.chats.setKey(hikesId, hikes);
+  await enter(callX);
+  expect(client.chats.listParticipants.mock.calls.map(([chatId]) => chatId)).toEqual([hikesId]);
 });
 
 test("a call that a dialog would hide begins small, above it", async () => {

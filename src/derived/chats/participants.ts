@@ -1,6 +1,8 @@
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { UlmeraClient } from "@/client/current-client";
 import { TableStore } from "@/lib/store/table-store";
 import { perClient } from "../per-client";
+import { communityIdOf } from "./permissions";
 
 const pageSize = 100;
 
@@ -50,6 +52,14 @@ export async function ensureParticipantsLoaded(
 ): Promise<void> {
   const { hasFailed, cursor = null } = memberPages(client).get(chatId) ?? { hasFailed: true };
   if (hasFailed && cursor === null) await loadPage(client, chatId).catch(() => {});
+}
+
+/** The names of people in a group show their roles, which only the list of its members tells. */
+export function ensureRolesLoaded(client: UlmeraClient, chatId: string): void {
+  const chat = client.stores.chats.get(chatId);
+  const isGroup = chat?.kind === ChatKind.GROUP || chat?.kind === ChatKind.TOPIC;
+  const communityId = isGroup && communityIdOf(chat);
+  if (communityId) void ensureParticipantsLoaded(client, communityId);
 }
 
 /** Begins the list of members anew. */

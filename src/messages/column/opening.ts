@@ -3,8 +3,7 @@ import { isChatGone } from "@/client/errors/failure-meaning";
 import type { ClientWork } from "@/client/tasks/client-work";
 import { holdsMessage, type TimelineWindow } from "@/client/world/timeline-window";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
-import { ensureParticipantsLoaded } from "@/derived/chats/participants";
-import { communityIdOf } from "@/derived/chats/permissions";
+import { ensureRolesLoaded } from "@/derived/chats/participants";
 import { derived } from "@/lib/store/derived";
 import { TableStore } from "@/lib/store/table-store";
 import { uuidToString } from "@/schema/ids";
@@ -50,13 +49,7 @@ export const startSelectedChatWatcher: ClientWork = (client) => {
       void timeline.ensureAround(timelineId, msgId);
     }
   };
-  // The names of those who write show their roles, which only the list of members tells.
-  const loadRoles = () => {
-    const chat = stores.chats.get(selectedChatIdAtom.get() ?? "");
-    const isGroup = chat?.kind === ChatKind.GROUP || chat?.kind === ChatKind.TOPIC;
-    const communityId = isGroup && communityIdOf(chat);
-    if (communityId) void ensureParticipantsLoaded(client, communityId);
-  };
+  const loadRoles = () => ensureRolesLoaded(client, selectedChatIdAtom.get() ?? "");
   const open = async (timelineId: string) => {
     const isEmpty = !stores.windows.get(timelineId)?.messages.length;
     if (isEmpty) timelineOpening.setKey(timelineId, true);
