@@ -209,6 +209,14 @@ test("pages that others bring stand before the events, in their order, where the
   for (const stop of stops) stop();
 });
 
+test("there are no settings of a chat that the user isn't in", () => {
+  const close = vi.fn();
+  render(<PeerSettingsDialog chatId={randomUuid()} open onOpenChange={close} />, {
+    wrapper: TooltipProvider,
+  });
+  expect(close).toHaveBeenCalledWith(false);
+});
+
 test("the settings of a chat close for whoever is removed from it, and only then", async () => {
   const chatId = client.addChat({ kind: ChatKind.GROUP, title: "Hikes" });
   const close = vi.fn();

@@ -16,15 +16,21 @@ export function useCloseWhenGone(chatId: string | null, close: () => void): void
   const seen = useRef<{ chatId: string; chat: Chat; community: Chat | undefined } | null>(null);
   const leave = useEffectEvent(close);
   useEffect(() => {
-    if (chatId && chat) seen.current = { chatId, chat, community };
-    else if (isLive && seen.current) {
-      const { chatId: lastId, chat, community } = seen.current;
-      seen.current = null;
-      if (lastId !== chatId) return;
+    if (chatId && chat) {
+      seen.current = { chatId, chat, community };
+      return;
+    }
+    if (!isLive) return;
+    const last = seen.current;
+    seen.current = null;
+    if (chatId === null) return;
+    // An address may name a chat that was gone before: there is nothing to tell.
+    if (last?.chatId === chatId) {
+      const { chat, community } = last;
       // With a forum all its topics go.
       const isForumGone = community && !chats.has(communityIdOf(chat) ?? "");
       tellOfLoss(isForumGone ? community : chat);
-      leave();
     }
+    leave();
   }, [chats, chatId, chat, community, isLive]);
 }
