@@ -118,7 +118,7 @@ export async function startService(
     media.job,
     accountRemovals(engine),
     reminders(engine),
-    absentees(engine, rooms),
+    absentees(engine, rooms, tokens),
   ]);
   return {
     url,

@@ -83,7 +83,7 @@ export const guestMethods = (
         newGuest(tx, displayName, idText(inviteId)));
     const userId = idText(user.id);
     const grants = isAtHome ? grantsOf(tx, place.chat, me) : kind.value.guestGrants;
-    const participant = enterCall(tx, place, userId, grants);
+    const participant = enterCall(tx, place, userId, grants, caller?.sessionId);
     return {
       me: participant,
       callTimelineId: place.call.timelineId,
