@@ -16,7 +16,8 @@ export default defineConfig({
   use: {
     // It would answer requests that a test wants to see. The web app's own test lets it.
     serviceWorkers: "block",
-    trace: "retain-on-failure",
+    // Pictures of every moment would take a quarter of the processors' time.
+    trace: { mode: "retain-on-failure", screenshots: false },
     launchOptions: {
       executablePath: process.env.ULMERA_CHROMIUM || undefined,
       // Keeps the browser from calling its maker.

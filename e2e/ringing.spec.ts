@@ -105,6 +105,8 @@ test("a call that comes to nothing says why, and leaves one entry", async () => 
   await hers.clock.install();
   await call(hers);
   await expect(question(his)).toBeVisible();
+  // Her page counts the time itself, from when it knows that it rings.
+  await expect(calling(hers)).toBeVisible();
   service.clock.advance(45_000);
   await hers.clock.fastForward(45_000);
   await expect(toasts(hers, "No answer")).toBeVisible();
