@@ -2,6 +2,7 @@ import { ArrowLeft, House } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useAppModeFeatures } from "@/shell/app-mode";
+import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { IconTile } from "@/ui/controls/IconTile";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
@@ -33,8 +34,13 @@ export function HubFrame({ onBack, actions, below, children }: Props) {
             className="-mr-1"
           />
         )}
-        <IconTile icon={<House />} size="md" variant="primary" className={onBack ? "" : "ml-1"} />
-        <div className="min-w-0 flex-1">
+        <IconTile
+          icon={<House />}
+          size="md"
+          variant="primary"
+          className={cn("@max-[20rem]:hidden", !onBack && "ml-1")}
+        />
+        <div className="min-w-0 flex-1 @max-[20rem]:pl-1">
           <h1 className="truncate font-bold font-title text-base leading-5">
             {translate("ulmera.hub.title")}
           </h1>

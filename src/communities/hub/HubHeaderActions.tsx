@@ -76,7 +76,7 @@ export function InviteFriendsButton({ className }: { className?: string }) {
       {visible && (
         <Button variant="soft" size="sm" onClick={() => setOpen(true)} className={className}>
           <UserPlus />
-          <span className="max-sm:in-data-[slot=island-header-row]:sr-only">
+          <span className="@max-[25rem]:in-data-[slot=island-header-row]:sr-only">
             {translate("ulmera.invite.button")}
           </span>
           <CountBadge count={remaining} />

@@ -45,7 +45,8 @@ export function ChatHeader(props: ChatHeaderProps) {
       floating
       onRowClick={props.onRowClick}
       rowLabel={props.onRowClick && translate("ulmera.middle.header.openInfo")}
-      rowClassName="gap-0.5 pr-3 pl-1"
+      // With large text in a narrow window the name needs the place most.
+      rowClassName="@container gap-0.5 pr-3 pl-1"
       below={
         <>
           <SlidingStrip>{pinned && <PinnedBar {...pinned} />}</SlidingStrip>
@@ -71,10 +72,10 @@ function Identity({ chat, title, titleEmoji, subtitle, verified, onBack }: ChatH
           onClick={onBack}
         />
       )}
-      <span className="mr-2.5 flex [&_[data-slot=avatar]]:rounded-xl max-sm:[&_[data-slot=avatar]]:size-11">
+      <span className="@max-[20rem]:hidden mr-2.5 flex [&_[data-slot=avatar]]:rounded-xl max-sm:[&_[data-slot=avatar]]:size-11">
         <ChatAvatar chat={chat} title={title} size="lg" />
       </span>
-      <div className="min-w-0 flex-1">
+      <div className="min-w-0 flex-1 @max-[20rem]:pl-2">
         <h1 className="flex items-center gap-1.5 font-bold font-title text-base leading-snug">
           <span className="truncate">{title || translate("common.appName")}</span>
           {verified && (
@@ -120,6 +121,8 @@ function Actions({ title, callButton, menuItems, ...props }: ChatHeaderProps) {
           aria-pressed={props.infoOpen}
           active={props.infoOpen}
           onClick={props.onToggleInfo}
+          // The row opens it too.
+          className="@max-[20rem]:hidden"
         />
       )}
       {menuItems.length > 0 && (
