@@ -22,12 +22,15 @@ export function daysUntil(time: string | null | undefined, now = Date.now()): nu
 
 const userId = () => currentSession.get()?.user.id;
 
-/** Asks anew. The answer counts only for the user who was signed in when it was asked for. */
+/**
+ * Asks anew. The answer counts only for the user who was signed in when it was asked for; without one
+ * stays what was known.
+ */
 export async function refreshAccountDeletion(): Promise<void> {
   const asking = userId();
   try {
     const { data } = await iamClient.account.deletion.get();
-    if (userId() === asking) accountDeletion.set(data);
+    if (data && userId() === asking) accountDeletion.set(data);
   } catch (error) {
     appTelemetry.capture(error, { handled: true, groupKey: "account.deletion.refresh" });
   }

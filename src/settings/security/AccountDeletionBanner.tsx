@@ -1,5 +1,10 @@
+import { useEffect } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import { accountDeletion, isDeletionScheduled } from "@/identity/account-deletion";
+import {
+  accountDeletion,
+  isDeletionScheduled,
+  refreshAccountDeletion,
+} from "@/identity/account-deletion";
 import { useValue } from "@/lib/store/hooks";
 import { setSettingsOpen } from "@/shell/navigation/navigation-state";
 import { formatDateTime } from "@/text/dates";
@@ -10,6 +15,14 @@ import { Button } from "@/ui/controls/Button";
 export function AccountDeletionBanner({ className }: { className?: string }) {
   const translate = useTranslate();
   const status = useValue(accountDeletion);
+  useEffect(() => {
+    // Nobody tells this device what the user has decided on another one.
+    const refresh = () => {
+      if (document.visibilityState === "visible") void refreshAccountDeletion();
+    };
+    document.addEventListener("visibilitychange", refresh);
+    return () => document.removeEventListener("visibilitychange", refresh);
+  }, []);
   if (!isDeletionScheduled(status)) return null;
   const datetime = formatDateTime(Date.parse(status?.delete_at ?? ""));
   return (

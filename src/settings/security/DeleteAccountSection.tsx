@@ -19,8 +19,8 @@ export function DeleteAccountSection() {
   const status = useValue(accountDeletion);
   const [isOpen, setOpen] = useState(false);
   useEffect(() => {
-    // It may have been out of reach when the page started.
-    if (!accountDeletion.get()) void refreshAccountDeletion();
+    // It may have been out of reach when the page started, or changed on another device since.
+    void refreshAccountDeletion();
   }, []);
   return (
     <SecuritySection

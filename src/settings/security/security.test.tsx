@@ -2,6 +2,8 @@
 import { cleanup, render, screen, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterEach, expect, test, vi } from "vitest";
+import { accountDeletion } from "@/identity/account-deletion";
+import { AccountDeletionBanner } from "./AccountDeletionBanner";
 import { ActiveSessionsSection } from "./ActiveSessionsSection";
 import { SecurityDevicesSection } from "./SecurityDevicesSection";
 import { browserIconFromUserAgent } from "./user-agents";
@@ -18,6 +20,19 @@ test("a list of sessions that can't be had isn't an empty one", async () => {
   render(<ActiveSessionsSection />);
   expect((await screen.findByRole("alert")).textContent).toBe("Something went wrong.");
   expect(screen.queryByText("No active sessions.")).toBeNull();
+});
+
+test("a deletion that was cancelled on another device is announced no longer", async () => {
+  accountDeletion.set({ status: "pending", delete_at: "2030-01-01T00:00:00Z" });
+  render(<AccountDeletionBanner />);
+  expect(screen.getByRole("status").textContent).toContain("2030");
+  answer(() => Response.error());
+  document.dispatchEvent(new Event("visibilitychange"));
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(screen.queryByRole("status")).not.toBeNull();
+  answer(() => Response.json({ status: "cancelled" }));
+  document.dispatchEvent(new Event("visibilitychange"));
+  await vi.waitFor(() => expect(screen.queryByRole("status")).toBeNull());
 });
 
 test("what can be done about a device follows its state", async () => {
