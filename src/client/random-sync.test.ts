@@ -1,11 +1,26 @@
 import { randomInt } from "node:crypto";
-import { create, type DescMethod } from "@bufbuild/protobuf";
-import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { create, type DescMessage, type DescMethod, toJsonString } from "@bufbuild/protobuf";
+import {
+  type Chat,
+  ChatKind,
+  ChatParticipantSchema,
+  ChatRoleSchema,
+  ChatSchema,
+  ChatUserSettingsSchema,
+  FolderSchema,
+} from "@proto/ulmera/v1/domain/chat_pb";
+import { InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
+import { NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
 import {
   FormattedTextSchema,
   type Message,
+  PollSchema,
+  PollVoteSchema,
   type ReadState,
+  ScheduledMessageSchema,
+  TodoSchema,
 } from "@proto/ulmera/v1/domain/timeline_pb";
+import { ContactSchema, UserSettingsSchema } from "@proto/ulmera/v1/domain/user_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
@@ -229,33 +244,41 @@ function actionsOf(random: Random): Action[] {
   ];
 }
 
+const timelineOf = ({ timelineId }: Chat) => uuidToString(timelineId) as string;
+
+/** Two people with a group and a direct chat, which all their tabs show. */
+async function openChats(): Promise<[hikes: Chat, direct: Chat]> {
+  const anna = await service.createUser({ name: "Anna", handle: "anna" });
+  const oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
+  const group = { kind: ChatKind.GROUP, title: "Hikes", handle: "weekend_hikes" };
+  const hikes = (await service.as(anna).chat.createChat(group)).chat as Chat;
+  await service.as(oleg).chat.joinChat({ chatId: hikes.id });
+  const toOleg = { userId: uuidFromString(oleg.id) };
+  const direct = (await service.as(anna).invite.requestDm(toOleg)).chat as Chat;
+  await openTabs(anna, oleg, [hikes, direct]);
+  return [hikes, direct];
+}
+
+async function play(random: Random, actions: readonly Action[], chats: readonly Chat[]) {
+  for (let step = 0; step < STEPS; step++) {
+    const act = actions[random(actions.length)] as Action;
+    const tab = tabs[random(tabs.length)] as Tab;
+    const chat = chats[random(chats.length)] as Chat;
+    if (tab.isReloading) continue;
+    // What was refused or got lost on the way is told to the user, who may try again.
+    const done = (async () => act(tab, timelineOf(chat)))().catch(() => {});
+    // Some things happen at once, others one after another.
+    await Promise.race([done, wait(random(60))]);
+  }
+}
+
 test.each(seeds)(
   "whatever happens on the way, all clients hold what the service holds (seed %i)",
   async (seed) => {
     const random = randomFrom(seed);
-    const anna = await service.createUser({ name: "Anna", handle: "anna" });
-    const oleg = await service.createUser({ name: "Oleg", handle: "oleg" });
-    const group = { kind: ChatKind.GROUP, title: "Hikes", handle: "weekend_hikes" };
-    const hikes = (await service.as(anna).chat.createChat(group)).chat as Chat;
-    await service.as(oleg).chat.joinChat({ chatId: hikes.id });
-    const toOleg = { userId: uuidFromString(oleg.id) };
-    const direct = (await service.as(anna).invite.requestDm(toOleg)).chat as Chat;
-    const timelineIds = [hikes, direct].map((chat) => uuidToString(chat.timelineId) as string);
-    await openTabs(anna, oleg, [hikes, direct]);
-
-    const actions = actionsOf(random);
-    for (let step = 0; step < STEPS; step++) {
-      const act = actions[random(actions.length)] as Action;
-      const [tab, timelineId] = [
-        tabs[random(tabs.length)] as Tab,
-        timelineIds[random(2)] as string,
-      ];
-      if (tab.isReloading) continue;
-      // What was refused or got lost on the way is told to the user, who may try again.
-      const done = (async () => act(tab, timelineId))().catch(() => {});
-      // Some things happen at once, others one after another.
-      await Promise.race([done, wait(random(60))]);
-    }
+    const chats = await openChats();
+    const timelineIds = chats.map(timelineOf);
+    await play(random, actionsOf(random), chats);
 
     const isSettled = async () => {
       for (const { user, client } of tabs) {
@@ -383,3 +406,173 @@ test.each(seeds)(
     await settled(isSettled);
   },
 );
+
+const recordMethods: readonly DescMethod[] = [
+  ChatService.method.upsertFolder,
+  ChatService.method.updateChatUserSettings,
+  TimelineService.method.sendMessage,
+  TimelineService.method.votePoll,
+  TimelineService.method.setPin,
+  SyncService.method.getUserState,
+  SyncService.method.getChatState,
+  SyncService.method.getTimelineState,
+];
+
+/** What people keep and change beside their messages. */
+function changesOf(random: Random, group: Chat): Action[] {
+  const groupId = idOf(group);
+  const mention = (userId: string) =>
+    create(FormattedTextSchema, {
+      text: "you",
+      entities: [
+        { length: 3, kind: { case: "mentionName", value: { userId: uuidFromString(userId) } } },
+      ],
+    });
+  const oneOf = <Row>(rows: Iterable<Row>): Row | undefined => {
+    const all = [...rows];
+    return all[random(all.length)];
+  };
+  /** Concerns one of the records that the tab knows. */
+  const toRecord =
+    <Row>(
+      rowsOf: (client: HeadlessClient, timelineId: string) => Iterable<Row> | undefined,
+      act: (client: HeadlessClient, row: Row, timelineId: string) => unknown,
+    ): Action =>
+    ({ client }, timelineId) => {
+      const row = oneOf(rowsOf(client, timelineId) ?? []);
+      return row && act(client, row, timelineId);
+    };
+  const [isChosen, options] = [() => random(2) > 0, ["a", "b"].map(formatted)];
+
+  return [
+    ...Array(3).fill(({ user, client }: Tab, timelineId: string) => {
+      const other = tabs.find((tab) => tab.user !== user) as Tab;
+      return client.timeline.send({ target: { timelineId }, text: mention(other.user.id) });
+    }),
+    ({ client }, timelineId) =>
+      client.timeline.send({
+        target: { timelineId },
+        poll: { question: formatted("Which?"), options, multipleChoice: true },
+      }),
+    ({ client }, timelineId) =>
+      client.timeline.send({
+        target: { timelineId },
+        todo: { title: formatted("Do"), items: options, othersCanComplete: true },
+      }),
+    toRecord(
+      ({ stores }, timelineId) => stores.windows.get(timelineId)?.polls.values(),
+      ({ timeline }, { msgId }, timelineId) =>
+        timeline.votePoll(timelineId, msgId, [1, 2].filter(isChosen)),
+    ),
+    toRecord(
+      ({ stores }, timelineId) => stores.windows.get(timelineId)?.todos.values(),
+      ({ timeline }, { msgId }, timelineId) =>
+        timeline.setTodoCompletion(timelineId, msgId, 1 + random(2), isChosen()),
+    ),
+    toRecord(messagesOf, ({ timeline }, { msgId }, timelineId) =>
+      timeline.setPin(timelineId, msgId, isChosen()),
+    ),
+    toRecord(messagesOf, ({ timeline }, { msgId }, timelineId) =>
+      timeline.send({ target: { timelineId }, text: formatted("so"), threadRootMsgId: msgId }),
+    ),
+    ({ client }, timelineId) =>
+      client.timeline.schedule({ timelineId, sendAtMs: Date.now() + 1e8, text: formatted("late") }),
+    toRecord(
+      ({ stores }) => stores.scheduled.keys(),
+      ({ timeline }, id) => timeline.cancelScheduled(id),
+    ),
+    ({ client }) =>
+      client.chats.upsertFolder({ title: `${random(9)}`, ord: 0, chatIds: [groupId] }),
+    toRecord(
+      ({ stores }) => stores.folders.keys(),
+      ({ chats }, id) => chats.deleteFolder(id),
+    ),
+    ({ client }) => client.chats.updateChatSettings(groupId, { pinned: isChosen() }),
+    ({ client }) => client.chats.update(groupId, { title: `Hikes ${random(99)}` }),
+    ({ client }) => client.chats.setNickname(groupId, isChosen() ? `${random(9)}` : null),
+    ({ client }) =>
+      client.chats.upsertRole(groupId, { name: `${random(9)}`, color: 0, permissions: [] }),
+    ({ client }) => client.invites.createChatLink(groupId),
+    toRecord(
+      ({ stores }) => stores.invites.keys(),
+      ({ invites }, id) => invites.decline(id),
+    ),
+    toRecord(
+      ({ stores }) => stores.users.keys(),
+      ({ users }, id) =>
+        isChosen() ? users.addContact(id, `${random(9)}`) : users.removeContact(id),
+    ),
+    ({ client }) => client.users.updateSettings({ notifyPush: isChosen() }),
+    toRecord(
+      ({ stores }) => stores.notifications.keys(),
+      ({ notifications }, id) =>
+        isChosen() ? notifications.markSeen(id) : notifications.markRead([id]),
+    ),
+    toRecord(
+      ({ stores }) => stores.notifications.keys(),
+      ({ notifications }, id) => notifications.delete([id]),
+    ),
+    ...mishapsOf(random, recordMethods),
+  ];
+}
+
+/** By kind: the records of a client, and those of the service. */
+async function recordsOf({ user, client: { stores } }: Tab, chats: readonly Chat[]) {
+  const { sync, notification, timeline } = service.as(user);
+  const state = await sync.getUserState({});
+  const invites = [...state.myInvites];
+  const records: [DescMessage, Iterable<unknown> | undefined, Iterable<unknown>][] = [
+    [ChatSchema, stores.chats.values(), state.bundle?.chats ?? []],
+    [ContactSchema, stores.contacts.values(), state.myContacts],
+    [FolderSchema, stores.folders.values(), state.myFolders],
+    [ChatUserSettingsSchema, stores.chatSettings.values(), state.myChatSettings],
+    [ScheduledMessageSchema, stores.scheduled.values(), state.myScheduled],
+    [UserSettingsSchema, [stores.settings.get()], [state.mySettings]],
+    [
+      NotificationSchema,
+      stores.notifications.values(),
+      (await notification.listNotifications({})).notifications,
+    ],
+  ];
+  for (const chat of chats) {
+    const { me, roles, invites: ofChat } = await sync.getChatState({ chatId: chat.id });
+    invites.push(...ofChat);
+    const page = await timeline.getHistory({
+      timelineId: chat.timelineId,
+      direction: HistoryDirection.BEFORE,
+      limit: 100,
+    });
+    const window = stores.windows.get(timelineOf(chat));
+    records.push(
+      [ChatParticipantSchema, [stores.chatMe.get(idOf(chat))], [me]],
+      [ChatRoleSchema, stores.chatRoles.get(idOf(chat)), roles],
+      [PollSchema, window?.polls.values(), page.polls],
+      [PollVoteSchema, window?.myPollVotes.values(), page.myPollVotes],
+      [TodoSchema, window?.todos.values(), page.todos],
+    );
+  }
+  records.push([InviteSchema, stores.invites.values(), invites]);
+  const words = (schema: DescMessage, rows: Iterable<unknown> = []) =>
+    Array.from(rows, (row) => (row ? toJsonString(schema, row as never) : "none")).sort();
+  return {
+    known: records.map(([schema, rows]) => words(schema, rows)),
+    true: records.map(([schema, , rows]) => words(schema, rows)),
+    unseen: [stores.notificationState.get(), state.notificationState].map(
+      (bell) => bell?.unseenCount,
+    ),
+  };
+}
+
+test.each(seeds)("all clients know what people keep (seed %i)", async (seed) => {
+  const random = randomFrom(seed);
+  const chats = await openChats();
+  await play(random, changesOf(random, chats[0]), chats);
+  await settled(async () => {
+    for (const tab of tabs) {
+      for (const chat of chats) await scroll(tab.client, timelineOf(chat));
+      const { known, true: truth, unseen } = await recordsOf(tab, chats);
+      expect(known).toEqual(truth);
+      expect(unseen[0]).toBe(unseen[1]);
+    }
+  });
+});
