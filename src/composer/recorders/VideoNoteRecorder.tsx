@@ -26,16 +26,19 @@ export type VideoNoteRecorderProps = {
   controlRef?: Ref<VideoNoteControl>;
   onCancel: () => void;
   onRecorded: (note: VideoNote) => void;
+  /** It is gone, and holds the focus no more. */
+  onClosed?: () => void;
 };
 
 /** Records a round video from the moment that it is drawn; covers the whole app. */
-export function VideoNoteRecorder(props: VideoNoteRecorderProps) {
+export function VideoNoteRecorder({ onClosed, ...props }: VideoNoteRecorderProps) {
   const translate = useTranslate();
   return (
     <Dialog.Root open>
       <Dialog.Portal>
         <Dialog.Content
           aria-describedby={undefined}
+          onCloseAutoFocus={onClosed}
           // The composer's own menus lie below.
           onContextMenu={(event) => event.stopPropagation()}
           style={{ zIndex: escapeLevels.recorder }}
@@ -51,7 +54,7 @@ export function VideoNoteRecorder(props: VideoNoteRecorderProps) {
   );
 }
 
-function Recorder({ controlRef, onCancel, onRecorded }: VideoNoteRecorderProps) {
+function Recorder({ controlRef, onCancel, onRecorded }: Omit<VideoNoteRecorderProps, "onClosed">) {
   const translate = useTranslate();
   const preview = useRef<HTMLVideoElement>(null);
   const recording = useRef<VideoNoteRecording | null>(null);

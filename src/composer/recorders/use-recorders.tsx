@@ -112,11 +112,7 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, ...option
     onSent();
   };
 
-  const endFilm = () => {
-    setFilmedFor(null);
-    // The recorder has the focus until it is gone.
-    requestAnimationFrame(onDone);
-  };
+  const endFilm = () => setFilmedFor(null);
   const sendNote = (note: VideoNote) => {
     if (filmedFor) void sendVideoNote(client, note, filmedFor.target);
     if (filmedFor?.place === place) onSent();
@@ -124,7 +120,12 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, ...option
   };
 
   const overlay = filmedFor && (
-    <VideoNoteRecorder controlRef={film} onCancel={endFilm} onRecorded={sendNote} />
+    <VideoNoteRecorder
+      controlRef={film}
+      onCancel={endFilm}
+      onRecorded={sendNote}
+      onClosed={onDone}
+    />
   );
   const solidButton = {
     variant: "solid" as const,
