@@ -43,7 +43,10 @@ beforeEach(() => {
   fetched = [];
   length = 5;
   vi.stubGlobal("fetch", async (url: string) => {
-    if (url.startsWith("blob:")) return { blob: async () => blobAt(url) };
+    if (url.startsWith("blob:")) {
+      const { type } = blobAt(url);
+      return { blob: async () => new Blob([await contentOf(url)], { type }) };
+    }
     const name = url.replace("https://files.test/", "");
     fetched.push(name);
     const content = await files[name];

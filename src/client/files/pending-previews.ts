@@ -66,9 +66,13 @@ async function keepPreview(fileId: string, localUrl: string): Promise<void> {
     else localPreviews.delKey(fileId);
   };
   try {
-    const ownUrl = await blobCache.resolveUrl("media", mediaKey(fileId, "preview"), async () => {
+    const key = mediaKey(fileId, "preview");
+    const ownUrl = await blobCache.resolveUrl("media", key, async (signal) => {
       const blob = await (await fetch(localUrl)).blob();
-      return isPlainMedia(blob) ? blob : null;
+      if (!isPlainMedia(blob) || signal.aborted) return null;
+      // Read back from the disk it needs no memory, however long it has an address.
+      const isKept = await blobCache.put("media", key, blob).catch(() => false);
+      return (isKept && (await blobCache.get("media", key))) || blob;
     });
     // The local address ends with the tab that made it, which may be another one.
     if (ownUrl) setTimeout(() => replace(ownUrl), STEADY_MS);
