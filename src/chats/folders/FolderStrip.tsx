@@ -53,7 +53,7 @@ export function FolderStrip({ tabs, activeId }: FolderTabsProps) {
             {emoji && <span>{emoji}</span>}
             {title}
             {unreadCount > 0 && (
-              <span className="text-xs tabular-nums opacity-80">{countText(unreadCount)}</span>
+              <span className="text-xs tabular-nums">{countText(unreadCount)}</span>
             )}
           </button>
         );
