@@ -17,6 +17,16 @@ test.beforeEach(async () => {
 });
 test.afterEach(() => service.stop());
 
+/**
+ * Loads the page anew until its telemetry runs, which shows by the thread that it sends from: on a busy
+ * machine a page goes on without.
+ */
+const reloadReporting = (page: Page) =>
+  expect(async () => {
+    await page.reload();
+    await expect.poll(() => page.workers().length, { timeout: 15_000 }).toBe(1);
+  }).toPass();
+
 /** Something breaks in the page, and nobody there catches it. */
 const breakPage = (page: Page, words: string) =>
   page.evaluate((words) => {
@@ -39,22 +49,34 @@ test("an error reaches its makers at once, after a reload, and from a tab that w
   browser,
 }) => {
   const page = await openChatAs(browser, service, anna, "Hikes");
+  await reloadReporting(page);
   await breakPage(page, "seen at once");
   await expectOne("seen at once");
 
   const context = page.context();
   const closing = await context.newPage();
   await closing.goto(service.url);
+  await reloadReporting(closing);
   await findChat(closing, "Hikes");
   const isCollector = /\/telemetry\//;
-  await context.route(isCollector, (route) => route.abort("connectionrefused"));
+  let refused = "";
+  await context.route(isCollector, (route) => {
+    refused += route.request().postDataBuffer()?.toString("latin1") ?? "";
+    return route.abort("connectionrefused");
+  });
   await breakPage(page, "seen after a reload");
   await breakPage(closing, "left by a closed tab");
-  // Both wait in the page's database, whatever becomes of the page.
-  await page.waitForTimeout(1000);
+  // Nothing is sent before it waits in the page's database, whatever becomes of the page.
+  await expect.poll(() => refused).toContain("seen after a reload");
+  await expect.poll(() => refused).toContain("left by a closed tab");
   await closing.close();
+  // The browser lets go of what the tab has locked a little later; until then it counts as open.
+  await page.waitForFunction(async () => {
+    const { held = [] } = await navigator.locks.query();
+    return held.filter(({ name }) => name?.startsWith("ulmera.telemetry.tab.")).length === 1;
+  });
   await context.unroute(isCollector);
-  await page.reload();
+  await reloadReporting(page);
   // A page that went away while it was sending leaves its report to nobody for half a minute.
   for (const words of ["seen after a reload", "left by a closed tab"]) await expectOne(words);
   await context.close();
@@ -69,6 +91,7 @@ test("what people say, who they are and what they open with stays theirs", async
   const context = await browser.newContext({ locale: "en-GB" });
   const page = await context.newPage();
   await page.goto(`${service.url}+${link}`);
+  await reloadReporting(page);
   const wrong = "a-password-of-elsewhere";
   await signIn(page, { ...anna, password: wrong });
   await expect(page.getByRole("alert").first()).toBeVisible();
