@@ -100,6 +100,15 @@ test("whoever only looks at a field doesn't undo what others wrote meanwhile", a
   expect(client.chats.update).not.toHaveBeenCalled();
 });
 
+test("a topic without a colour can be given the first one", () => {
+  const ownerUserId = uuidFromString(client.selfId);
+  const forumId = client.addChat({ kind: ChatKind.FORUM, ownerUserId });
+  const { chatId } = showGeneral({ kind: ChatKind.TOPIC, parentChatId: uuidFromString(forumId) });
+  expect(screen.queryByRole("button", { pressed: true })).toBeNull();
+  fireEvent.click(screen.getByRole("button", { name: /#6fb9f0/ }));
+  expect(client.chats.update.mock.calls).toEqual([[chatId, { iconColor: 0x6fb9f0 }]]);
+});
+
 test("an address waits for its verdict, but not once somebody types on", async () => {
   vi.useFakeTimers();
   const { chatId } = showGeneral({ handle: "hikes" });

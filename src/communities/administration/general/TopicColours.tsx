@@ -12,7 +12,8 @@ const colorIntToHex = (colour: number): string => `#${colour.toString(16).padSta
 /** The colour of a topic without a picture. */
 export function TopicColours({ chatId, chat, canEdit }: GeneralProps) {
   const translate = useTranslate();
-  const current = chat?.iconColor || TOPIC_ICON_COLORS[0];
+  // Of a topic without a colour none is chosen: each of them can be.
+  const current = chat?.iconColor;
   return (
     <Field disabled={!canEdit}>
       <FieldLabel>{translate("ulmera.settings.topic.fields.colorLabel")}</FieldLabel>
