@@ -104,7 +104,10 @@ test("whoever joins from outside the chat sees its people's roles", async () => 
   const hikesId = uuidToString(hikes.id) ?? "";
   client.stores.chats.setKey(hikesId, hikes);
   await enter(callX);
+  expect(client.chats.show.mock.calls).toEqual([[hikesId]]);
   expect(client.chats.listParticipants.mock.calls.map(([chatId]) => chatId)).toEqual([hikesId]);
+  await leaveCall();
+  expect(client.chats.hide.mock.calls).toEqual([[hikesId]]);
 });
 
 test("a call that a dialog would hide begins small, above it", async () => {
