@@ -3,7 +3,7 @@ import { type ComponentType, lazy, Suspense, useEffect } from "react";
 import { toast } from "sonner";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
-import { ValueStore } from "@/lib/store/value-store";
+import { type Readable, ValueStore } from "@/lib/store/value-store";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { loadPart, loadStartPart, MissingPart } from "./stale-code";
@@ -17,6 +17,8 @@ type StandIn<Props> = ComponentType<{ part: MissingPart; tryAgain: () => void; p
 export type LazyPart<Props> = ComponentType<Props> & {
   /** Brings the code before somebody comes to the part: it is then drawn at once. */
   load(): Promise<unknown>;
+  /** Changes when the code has come. Whoever reads it outside of the `Suspense` shows it at once. */
+  readonly arrival: Readable<unknown>;
 };
 
 class PartLoader<Props extends object> {
@@ -80,6 +82,7 @@ function partWith<Props extends object>(load: Load<Props>): LazyPart<Props> {
   const loader = new PartLoader(load, MissingHere);
   return Object.assign((props: Props) => <LoadedPart loader={loader} props={props} />, {
     load: loader.load,
+    arrival: loader.part,
   });
 }
 
@@ -90,6 +93,7 @@ export function lazyDialog<Props extends DialogProps>(load: Load<Props>): LazyPa
   const loader = new PartLoader(() => loadPart(load), MissingDialog);
   return Object.assign((props: Props) => <LoadedDialog loader={loader} props={props} />, {
     load: loader.load,
+    arrival: loader.part,
   });
 }
 

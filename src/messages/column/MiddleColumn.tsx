@@ -17,6 +17,8 @@ export function MiddleColumn() {
   const chatId = useValue(selectedChatIdAtom);
   const isHubOpen = useValue(isHubOpenAtom);
   const peek = useValue(userPeek);
+  // Who is quick opens a chat before its code is there, and shall see it as soon as it is.
+  useValue(ChatColumn.arrival);
   const content = () => {
     if (chatId !== null) return <SelectedChatPane chatId={chatId} isHubOpen={isHubOpen} />;
     return peek ? <PersonPeekView {...peek} /> : <EmptyPane isHubOpen={isHubOpen} />;
