@@ -1,6 +1,6 @@
 import { type Browser, expect, type Page } from "@playwright/test";
 import type { TestService, TestUser } from "../service/testing";
-import { chatButton, desktop, signIn } from "./testing/app-page";
+import { chatButton, desktop, openSignedIn } from "./testing/app-page";
 import { playsUnasked, test, watchPeers } from "./testing/callers";
 import { meetInHikes } from "./testing/hikes";
 import { installSharingHost } from "./testing/sharing-host";
@@ -21,8 +21,7 @@ async function enterCall(browser: Browser, user: TestUser, install = () => {}): 
   await context.addInitScript(watchPeers);
   await context.addInitScript(install);
   const page = await context.newPage();
-  await page.goto(service.url);
-  await signIn(page, user);
+  await openSignedIn(page, service, user);
   await chatButton(page, "Hikes").click();
   await page
     .getByRole("main")

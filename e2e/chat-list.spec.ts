@@ -4,7 +4,7 @@ import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
-import { signIn } from "./testing/app-page";
+import { openSignedIn } from "./testing/app-page";
 import { startWithTwo } from "./testing/hikes";
 import { test } from "./testing/test";
 
@@ -40,8 +40,7 @@ async function openAs(browser: Browser, user: TestUser, size = { width: 1280, he
     reducedMotion: "reduce",
   });
   const page = await context.newPage();
-  await page.goto(service.url);
-  await signIn(page, user);
+  await openSignedIn(page, service, user);
   await expect(page.getByRole("region", { name: "Ulmera" })).toBeVisible();
   return page;
 }

@@ -4,7 +4,7 @@ import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString, uuidToString } from "../src/schema/ids";
-import { findChat, signIn } from "./testing/app-page";
+import { findChat, openSignedIn } from "./testing/app-page";
 import { startWithTwo } from "./testing/hikes";
 import { test } from "./testing/test";
 
@@ -24,8 +24,7 @@ const phone = { width: 390, height: 844 };
 async function openAs(browser: Browser, user: TestUser, viewport = wide): Promise<Page> {
   const context = await browser.newContext({ viewport, locale: "en-GB", reducedMotion: "reduce" });
   const page = await context.newPage();
-  await page.goto(service.url);
-  await signIn(page, user);
+  await openSignedIn(page, service, user);
   await expect(column(page)).toBeVisible();
   return page;
 }

@@ -8,7 +8,7 @@ import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { FeedbackService } from "@proto/ulmera/v1/feedback/service_pb";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
-import { signIn } from "./testing/app-page";
+import { openSignedIn } from "./testing/app-page";
 import { storePhoto } from "./testing/stored-file";
 import { test } from "./testing/test";
 
@@ -27,8 +27,7 @@ const dialog = (page: Page, name: string) => page.getByRole("dialog", { name, ex
 
 async function open(context: BrowserContext): Promise<Page> {
   const page = await context.newPage();
-  await page.goto(service.url);
-  await signIn(page, anna);
+  await openSignedIn(page, service, anna);
   await expect(column(page)).toBeVisible();
   return page;
 }

@@ -4,7 +4,7 @@ import { type Chat, ChatKind, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
-import { signIn } from "./testing/app-page";
+import { openSignedIn } from "./testing/app-page";
 import { startWithTwo } from "./testing/hikes";
 import { test } from "./testing/test";
 
@@ -61,8 +61,7 @@ class Heard {
 }
 
 async function open(page: Page, user: TestUser): Promise<void> {
-  await page.goto(service.url);
-  await signIn(page, user);
+  await openSignedIn(page, service, user);
   await isThere(page);
 }
 

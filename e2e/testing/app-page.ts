@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContextOptions, expect, type Page } from "@playwright/test";
 import type { TestService, TestUser } from "../../service/testing";
+import { toSessionRecord } from "../../src/identity/session/session-record";
 
 /* The product itself, as somebody uses it in a browser of their own. */
 
@@ -11,6 +12,16 @@ export async function signIn(page: Page, { email, password }: TestUser): Promise
   await page.getByLabel("Email", { exact: true }).fill(email);
   await page.getByLabel("Password", { exact: true }).fill(password);
   await page.keyboard.press("Enter");
+}
+
+/** Opens the app in a new browser of somebody who signed in there before, which spares them the form. */
+export async function openSignedIn(page: Page, service: TestService, user: TestUser) {
+  const { session } = service.identity.createSession(user);
+  const value = JSON.stringify(toSessionRecord(session, user.account));
+  const { origin } = new URL(service.url);
+  const localStorage = [{ name: "iam.session", value }];
+  await page.context().setStorageState({ cookies: [], origins: [{ origin, localStorage }] });
+  await page.goto(service.url);
 }
 
 /** A chat in the left column: the first page may name it too. */
@@ -27,7 +38,7 @@ export async function findChat(page: Page, title: string): Promise<void> {
   if (await back.isVisible()) await back.click();
 }
 
-/** Signs a person in and opens one of their chats. */
+/** Opens a chat in a browser of its own, in which somebody is signed in. */
 export async function openChatAs(
   browser: Browser,
   service: TestService,
@@ -37,8 +48,7 @@ export async function openChatAs(
 ): Promise<Page> {
   const context = await browser.newContext({ locale: "en-GB", ...options });
   const page = await context.newPage();
-  await page.goto(service.url);
-  await signIn(page, user);
+  await openSignedIn(page, service, user);
   await findChat(page, title);
   await chatButton(page, title).click();
   await expect(page.locator("[data-message-list]")).toBeVisible();
