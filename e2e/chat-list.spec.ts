@@ -197,9 +197,13 @@ test("screen readers find a list whose rows say all that they show", async ({ br
       - listitem:
         - button /Saved Messages/
   `);
-  const { violations } = await new AxeBuilder({ page })
-    .setLegacyMode()
-    .include("[aria-label='Ulmera']")
-    .analyze();
-  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+  // What still fades in has no contrast yet.
+  const barriers = async () => {
+    const { violations } = await new AxeBuilder({ page })
+      .setLegacyMode()
+      .include("[aria-label='Ulmera']")
+      .analyze();
+    return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
+  };
+  await expect.poll(barriers).toEqual([]);
 });
