@@ -5,9 +5,6 @@ import type { TestService, TestUser } from "../service/testing";
 import { chatButton, findChat, openChatAs, signIn } from "./testing/app-page";
 import { meetInHikes } from "./testing/hikes";
 
-// Not steady yet where nothing slows the pages down.
-test.use({ trace: "retain-on-failure" });
-
 let service: TestService;
 let anna: TestUser;
 let boris: TestUser;
