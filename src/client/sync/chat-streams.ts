@@ -9,7 +9,7 @@ import {
   toStreamKey,
 } from "@/wire/ids";
 import type { SyncContext } from "./context";
-import { applyChatState, applyTimelineState } from "./state-answers";
+import { applyChatState, applyTimelineState, dropEndedInvites } from "./state-answers";
 
 /** Opens and closes the streams of chats and timelines, each with the state that it goes on from. */
 export class ChatStreams {
@@ -102,6 +102,7 @@ export class ChatStreams {
     if (!world.tables.chats.has(chatId)) return false;
     const forumId = uuidToString(world.tables.chats.get(chatId)?.parentChatId);
     const membersStream = streamKeyString(chatStream(forumId ?? chatId));
+    if (book.lost.has(streamKeyString(stream))) dropEndedInvites(world, chatId, state.invites);
     applyChatState(world, chatId, state, book.lastSeq.get(membersStream));
     book.adopt(stream, state.cursor);
     return true;

@@ -6,7 +6,7 @@ import {
   ChatUserSettingsSchema,
   FolderSchema,
 } from "@proto/ulmera/v1/domain/chat_pb";
-import { InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
+import { type Invite, InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import {
   DraftSchema,
   MessageSchema,
@@ -22,7 +22,7 @@ import type {
   GetUserStateResponse,
 } from "@proto/ulmera/v1/events/service_pb";
 import type { TableStore } from "@/lib/store/table-store";
-import { uuidToString } from "@/schema/ids";
+import { isUuid, uuidToString } from "@/schema/ids";
 import { adoptMembersCount } from "../world/appliers/member-counts";
 import { upsertIfChanged, type World } from "../world/world";
 
@@ -108,6 +108,26 @@ export function applyChatState(
     tables.callParticipants.setKey(callId, state.callParticipants);
   }
   putAll(tables.invites, InviteSchema, state.invites, ({ id }) => id);
+}
+
+/**
+ * Forgets the links of a chat, and what others asked there, that ended while its events were lost. Those
+ * from the user or to them are told elsewhere.
+ */
+export function dropEndedInvites(
+  { tables, selfId }: World,
+  chatId: string,
+  open: readonly Invite[],
+): void {
+  const openIds = new Set(open.map(({ id }) => uuidToString(id)));
+  for (const [id, { kind }] of [...tables.invites.entries()]) {
+    const { value } = kind;
+    if (openIds.has(id) || !value || !("chatId" in value)) continue;
+    const people = "fromUserId" in value ? [value.fromUserId] : [];
+    if ("toUserId" in value) people.push(value.toUserId);
+    const isOwn = people.some((userId) => isUuid(userId, selfId.get()));
+    if (isUuid(value.chatId, chatId) && !isOwn) tables.invites.delKey(id);
+  }
 }
 
 export function applyTimelineState(

@@ -4,6 +4,7 @@ import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { EntityBundle } from "@proto/ulmera/v1/events/events_pb";
 import type { TableStore } from "@/lib/store/table-store";
 import { uuidToString } from "@/schema/ids";
+import { wasRemoved } from "../world/appliers/rows";
 import { upsertIfChanged, type World } from "../world/world";
 
 /** Stores the record of an answer and gives its id; null when the answer has none. */
@@ -13,7 +14,7 @@ export function absorbRecord<Schema extends DescMessage>(
   record: (MessageShape<Schema> & { id?: Uuid }) | undefined,
 ): string | null {
   const id = uuidToString(record?.id);
-  if (record) upsertIfChanged(table, schema, id, record);
+  if (record && !wasRemoved(table, id ?? "")) upsertIfChanged(table, schema, id, record);
   return id;
 }
 

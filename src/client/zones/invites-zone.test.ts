@@ -5,6 +5,7 @@ import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { uuidToString } from "@/schema/ids";
 import { startTestService, type TestService, type TestUser } from "../../../service/testing";
+import { deleteRow } from "../world/appliers/rows";
 import { World } from "../world/world";
 import { ChatsZone } from "./chats-zone";
 import { InvitesZone } from "./invites-zone";
@@ -47,6 +48,15 @@ test("an invitation that was taken back disappears with its notification when it
   expect(host.world.tables.invites.size).toBe(0);
   await expect(guest.invites.accept(inviteId)).rejects.toMatchObject({ scope: "notFound" });
   expect([invites.size, [...notifications.keys()]]).toEqual([0, ["other"]]);
+});
+
+test("a link that somebody took back before its answer came doesn't return with it", async () => {
+  const { world, chats, invites } = zonesOf(anna);
+  const chatId = await chats.create({ kind: "group", title: "Hikes" });
+  const link = await invites.createChatLink(chatId);
+  deleteRow(world.tables.invites, link.id);
+  invites.absorbInvite(link);
+  expect(world.tables.invites.size).toBe(0);
 });
 
 test("whoever accepts an invitation gets into the chat, whoever lets others in stays", async () => {

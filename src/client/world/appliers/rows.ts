@@ -2,6 +2,13 @@ import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TableStore } from "@/lib/store/table-store";
 import { uuidToString } from "@/schema/ids";
 
+/** By table: the records that events have removed. */
+const removed = new WeakMap<object, Set<string>>();
+
+/** Whether an event has removed it: an answer that comes late would bring it back for good. */
+export const wasRemoved = (table: object, key: string): boolean =>
+  removed.get(table)?.has(key) ?? false;
+
 /** Stores a record under its id. An event without the one or the other changes nothing. */
 export function putRow<Row>(
   table: TableStore<Row>,
@@ -9,12 +16,17 @@ export function putRow<Row>(
   row: Row | undefined,
 ): void {
   const key = uuidToString(id);
-  if (key !== null && row !== undefined) table.setKey(key, row);
+  if (key === null || row === undefined) return;
+  removed.get(table)?.delete(key);
+  table.setKey(key, row);
 }
 
 export function deleteRow<Row>(table: TableStore<Row>, id: Uuid | undefined): void {
   const key = uuidToString(id);
-  if (key !== null) table.delKey(key);
+  if (key === null) return;
+  const keys = removed.get(table) ?? new Set();
+  removed.set(table, keys.add(key));
+  table.delKey(key);
 }
 
 export const isSameId = (a: Uuid | undefined, b: Uuid | undefined): boolean =>
