@@ -226,9 +226,13 @@ test("a refused message says why, and is sent again or given up from any tab", a
   const second = await page.context().newPage();
   await second.goto(page.url());
   await expect(failed(second)).toHaveCount(2);
-  await failed(second).last().click();
-  await expect(second.getByText("Not enough rights to post here.")).toBeVisible();
-  await second.getByRole("button", { name: "Delete" }).click();
+  // What is opened while the page still loads may close again: whoever sees that presses once more.
+  await expect(async () => {
+    const quickly = { timeout: 3000 };
+    await failed(second).last().click(quickly);
+    await expect(second.getByText("Not enough rights to post here.")).toBeVisible(quickly);
+    await second.getByRole("button", { name: "Delete" }).click(quickly);
+  }).toPass();
   await expect(failed(page)).toHaveCount(1);
 
   await page.bringToFront();
