@@ -1,10 +1,10 @@
-import AxeBuilder from "@axe-core/playwright";
 import { type Browser, expect, type Locator, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
 import { openSignedIn } from "./testing/app-page";
+import { expectNoBarriers } from "./testing/barriers";
 import { startWithTwo } from "./testing/hikes";
 import { test } from "./testing/test";
 
@@ -197,13 +197,5 @@ test("screen readers find a list whose rows say all that they show", async ({ br
       - listitem:
         - button /Saved Messages/
   `);
-  // What still fades in has no contrast yet.
-  const barriers = async () => {
-    const { violations } = await new AxeBuilder({ page })
-      .setLegacyMode()
-      .include("[aria-label='Ulmera']")
-      .analyze();
-    return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
-  };
-  await expect.poll(barriers).toEqual([]);
+  await expectNoBarriers(page);
 });

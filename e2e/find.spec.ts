@@ -1,10 +1,10 @@
-import AxeBuilder from "@axe-core/playwright";
 import { type Browser, expect, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString, uuidToString } from "../src/schema/ids";
 import { findChat, openSignedIn } from "./testing/app-page";
+import { expectNoBarriers } from "./testing/barriers";
 import { startWithTwo } from "./testing/hikes";
 import { test } from "./testing/test";
 
@@ -36,18 +36,6 @@ const press = (page: Page, name: string | RegExp) =>
   page.getByRole("button", { name, exact: true }).click();
 const heading = (page: Page, name: string) => page.getByRole("heading", { name, exact: true });
 const address = (path: string) => new URL(`#${path}`, service.url).href;
-
-/** For people who use a screen reader, or need contrast. What still fades in has none yet. */
-async function expectNoBarriers(page: Page): Promise<void> {
-  const barriers = async () => {
-    const { violations } = await new AxeBuilder({ page })
-      .setLegacyMode()
-      .include("[aria-label='Ulmera']")
-      .analyze();
-    return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
-  };
-  await expect.poll(barriers).toEqual([]);
-}
 
 async function write(page: Page, text: string): Promise<void> {
   await page.getByRole("textbox", { name: "Message" }).fill(text);
