@@ -16,6 +16,8 @@ import { report } from "./report";
  */
 
 const RUNS = 5;
+/** What is fast depends the most on when the next frame is due. */
+const RELOADS = 15;
 const CHATS = 200;
 const MESSAGES = 1000;
 const LETTERS = 100;
@@ -75,22 +77,27 @@ test("the page with telemetry and without", async ({ browser }) => {
   const sides = [await open("page"), await open("page-silent")];
 
   /** Measures both in turn, and prints each. */
-  const compare = async (name: string, measureOne: (side: Side) => Promise<number>) => {
+  const compare = async (
+    name: string,
+    measureOne: (side: Side) => Promise<number>,
+    runs = RUNS,
+  ) => {
     const results: [number[], number[]] = [[], []];
-    for (let run = 0; run < RUNS; run++) {
+    for (let run = 0; run < runs; run++) {
       for (const [index, side] of sides.entries()) results[index]?.push(await measureOne(side));
     }
     report(`${name}, with telemetry`, "ms", results[0]);
     report(`${name}, without`, "ms", results[1]);
   };
 
-  await compare("a reload until the first chat", async ({ page, session }) => {
+  const reload = async ({ page, session }: Side) => {
     await page.reload();
     await expect.poll(() => page.evaluate(() => firstChatAt)).toBeGreaterThan(0);
     const at = await page.evaluate(() => firstChatAt);
     await rest(session);
     return at;
-  });
+  };
+  await compare("a reload until the first chat", reload, RELOADS);
   const work = async ({ session }: Side, doIt: () => Promise<unknown>) => {
     const before = await rest(session);
     await doIt();

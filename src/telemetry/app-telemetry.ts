@@ -40,7 +40,6 @@ export type PageTelemetryFactory = (options: PageTelemetryOptions) => Promise<Pa
 
 /** Nobody looks at an empty page for telemetry's sake: not once the app's code is there as well. */
 const longestStartMs = 1000;
-const longestFrameMs = 100;
 
 let client: PageTelemetryClient | null = null;
 let starting: Promise<void> | null = null;
@@ -74,14 +73,6 @@ export const appTelemetry = {
 const wait = (milliseconds: number) =>
   new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
 
-/** Telemetry's code may hold up the page's own, but not the first thing that is seen of it. */
-const firstFrame = () =>
-  new Promise<void>((resolve) => {
-    requestAnimationFrame(() => setTimeout(resolve));
-    // Nothing is painted in the background.
-    setTimeout(resolve, longestFrameMs);
-  });
-
 async function start(
   createClient: PageTelemetryFactory,
   application: Promise<unknown>,
@@ -94,7 +85,6 @@ async function start(
         () => {},
       );
     });
-    await firstFrame();
     const creating = createClient({
       service: location.protocol === "file:" ? "ulmera-desktop-renderer" : "ulmera-web",
       version: appVersion,

@@ -37,8 +37,9 @@ function find(explicit?: Context): { span: SpanContext; link: TraceLink } | unde
   for (const [origin, candidate] of candidates) {
     const span = spanOf(candidate);
     // Valid ids may still be written in capitals.
-    if (!span || !isSpanContextValid(span) || /[A-F]/.test(span.traceId + span.spanId)) continue;
+    if (!span || !isSpanContextValid(span)) continue;
     const { traceId, spanId, traceFlags } = span;
+    if (traceId !== traceId.toLowerCase() || spanId !== spanId.toLowerCase()) continue;
     return { span, link: { traceId, spanId, traceFlags, origin } };
   }
   return undefined;

@@ -451,7 +451,8 @@ class PageTelemetry implements PageTelemetryClient {
       "pagehide",
       () => {
         this.event("browser.pagehide");
-        void this.flush();
+        // One that was visible is told to be hidden next, and sends all at once then.
+        if (document.visibilityState === "hidden") void this.flush();
       },
       { signal },
     );
