@@ -68,8 +68,11 @@ test("a guest talks, reloads, leaves and comes back, until the link is taken bac
   await expect(share).toHaveCount(0);
   await host.getByText("Vera").click({ button: "right" });
   await host.getByRole("menuitemcheckbox", { name: "Can share their screen" }).click();
-  await host.keyboard.press("Escape");
   await expect(share).toBeVisible();
+  const moderators = guest.getByRole("img", { name: "Moderator" });
+  await expect(moderators).toHaveCount(1);
+  await host.getByRole("menuitem", { name: "Make moderator" }).click();
+  await expect(moderators).toHaveCount(2);
 
   await guest.reload();
   await expectSound(host, guest);

@@ -81,12 +81,13 @@ async function enterAsGuest(browser: Browser): Promise<Page> {
 test("a sound of the chat is heard once and whole, also from a guest and by one", async ({
   openBrowser,
 }) => {
-  await addChatSounds(["🔔 Last call", 700], ["🌊 Horn", 1500]);
   const host = await openChatAs(await openBrowser(playsUnasked), service, anna, "Hikes");
   await host.evaluate(watchPeers);
   await host.getByRole("main").getByRole("button", { name: "Call" }).click();
   const guest = await enterAsGuest(await openBrowser(playsUnasked));
   await expect(host.getByText("Vera")).toBeVisible();
+  // Guests hear of it though they don't have the chat.
+  await addChatSounds(["🔔 Last call", 700], ["🌊 Horn", 1500]);
   for (const page of [host, guest]) {
     await control(page, "Mute").click();
     await control(page, "Soundboard").click();

@@ -18,6 +18,7 @@ import type { Reader } from "../identity/accounts";
 import { postAction } from "../messages/post";
 import { notify } from "../notifications/notify";
 import { forgetLosses, withoutLost } from "./losses";
+import { tellOutsiders } from "./outsiders";
 
 /**
  * Calls that people are in. `fromMsgId`: the last message of the call's own chat before it began;
@@ -96,6 +97,7 @@ export function enterCall(
     tx.database.run(sql, tx.now, callId);
   }
   tx.toChat(idText(chat.id), { case: "callParticipantJoined", value: { participant } });
+  tellOutsiders(tx, chat);
   return participant;
 }
 
@@ -115,6 +117,7 @@ export function changeParticipant(
 ): CallParticipant {
   tx.tables.callParticipants.put(participant);
   tx.toChat(idText(chat.id), { case: "callParticipantUpdated", value: { participant } });
+  tellOutsiders(tx, chat);
   return participant;
 }
 
@@ -144,6 +147,7 @@ export function leaveCall(tx: Transaction, { call, chat }: Place, userId: string
   tx.database.run(sql, idText(call.id), userId);
   const value = { userId: idOf(userId) };
   tx.toChat(idText(chat.id), { case: "callParticipantLeft", value });
+  tellOutsiders(tx, chat);
   if (!isMember(tx, chat, userId)) {
     // Who came by a link reads along only while they're there.
     tx.outcome.lost.push({ userId, streams: [timelineStream(idText(call.timelineId))] });

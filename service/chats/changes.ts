@@ -6,6 +6,7 @@ import type {
   UpdateChatRequest,
   UpdateChatRequest_ContentPolicy,
 } from "@proto/ulmera/v1/rpc/chat_pb";
+import { tellOutsiders } from "../calls/outsiders";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, notFound } from "../core/refusals";
@@ -26,6 +27,7 @@ export const changeMethods: Handlers<typeof ChatService> = {
     if (equals(ChatSchema, chat, changed)) return { chat };
     tx.tables.chats.put(changed);
     tx.toChat(idText(chat.id), { case: "updated", value: { chat: changed } });
+    if (idText(changed.soundpackId) !== idText(chat.soundpackId)) tellOutsiders(tx, chat);
     if (changed.title !== chat.title) {
       report(tx, chat, me, { case: "titleChanged", value: { newTitle: changed.title } });
     }

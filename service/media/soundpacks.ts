@@ -9,6 +9,7 @@ import {
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
+import { tellOutsiders } from "../calls/outsiders";
 import { rightsOf } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import type { Call, Handlers } from "../core/methods";
@@ -50,6 +51,7 @@ function tellPlayers(tx: Transaction, id: Uuid, changed: { soundpackId: Uuid | u
     const chat = { ...before, ...changed };
     tx.tables.chats.put(chat);
     tx.toChat(idText(chat.id), { case: "updated", value: { chat } });
+    tellOutsiders(tx, chat);
   }
 }
 

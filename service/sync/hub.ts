@@ -1,5 +1,6 @@
 import type { MessageInitShape } from "@bufbuild/protobuf";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
+import { callsShownTo } from "../calls/outsiders";
 import type { Engine, Hub } from "../core/engine";
 import type { Caller } from "../core/methods";
 import { refuse } from "../core/refusals";
@@ -21,6 +22,9 @@ export class SyncHub implements Hub {
 
   open(caller: Caller, outlet: Outlet): SyncStream {
     const stream = new SyncStream(this, caller, outlet);
+    for (const event of this.engine.look((tx) => callsShownTo(tx, caller.userId))) {
+      stream.pass(event);
+    }
     const others = this.#streams.get(caller.userId);
     if (others) others.add(stream);
     else {

@@ -19,7 +19,6 @@ const session = {
   livekitToken: "",
   livekitUrl: "",
   mediaPolicy: null,
-  soundpackId: null,
 };
 
 test.each([

@@ -33,8 +33,6 @@ type Props = {
   /** A guest's page has no session that knows them. */
   callId?: string | null;
   chatId?: string | null;
-  /** The sounds of the call's chat. */
-  soundpackId?: string | null;
 };
 
 /**
@@ -47,7 +45,6 @@ export function CallControlBar({
   onLeave,
   onToggleChat,
   isChatOpen = false,
-  soundpackId = null,
   ...call
 }: Props) {
   const t = useTranslate();
@@ -73,7 +70,7 @@ export function CallControlBar({
         <div className="order-first flex w-full justify-center @min-[768px]:order-none @min-[768px]:w-auto">
           <BarGroup>
             {caps.canUseSounds && hasSoundboard && (
-              <SoundboardButton callId={callId} chatId={chatId} soundpackId={soundpackId} />
+              <SoundboardButton callId={callId} chatId={chatId} />
             )}
             {caps.canReact && <ReactionButton />}
             {caps.canRaiseHand && <HandButton />}

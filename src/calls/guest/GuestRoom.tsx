@@ -13,7 +13,7 @@ type Props = { call: GuestCall; place: GuestPlace };
 /** The call of a guest: its media room for as long as it is drawn, and the same view as in the app. */
 export function GuestRoom({ call, place }: Props) {
   const translate = useTranslate();
-  const { callId, timelineId, livekitToken, livekitUrl, soundpackId } = place;
+  const { callId, timelineId, livekitToken, livekitUrl } = place;
   useEffect(
     () =>
       openCallRoom({ livekitToken, livekitUrl, mediaPolicy: null }, (reason) => {
@@ -34,7 +34,6 @@ export function GuestRoom({ call, place }: Props) {
           callId={callId}
           callTimelineId={timelineId}
           callChat={chat}
-          soundpackId={soundpackId}
           title={chat?.title || translate("ulmera.calls.overlay.genericTitle")}
           onLeave={() => call.leave()}
         />

@@ -20,8 +20,6 @@ export type GuestPlace = {
   readonly timelineId: string;
   readonly livekitToken: string;
   readonly livekitUrl: string;
-  /** The sounds of the call's chat. */
-  readonly soundpackId: string | null;
 };
 
 /** What is found behind the link; null until it is known. */
@@ -171,8 +169,7 @@ export class GuestCall {
     // Fills the client's own tables with the call.
     client.calls.joinAsGuest(this.secret, displayName).catch(() => {});
     saveGuestCallSession(this.secret, { token, selfId, timelineId, displayName });
-    const soundpackId = uuidToString(answer.soundpackId);
-    const place = { callId, timelineId, livekitToken, livekitUrl, soundpackId };
+    const place = { callId, timelineId, livekitToken, livekitUrl };
     this.state.set({ name: "inCall", place });
   }
 

@@ -116,9 +116,6 @@ export class LiveRoom implements MediaRoom {
         this.#tell({ type: "attributesChanged", participant: this.#known(participant) });
       })
       .on(RoomEvent.ParticipantNameChanged, () => this.#refresh())
-      .on(RoomEvent.ParticipantPermissionsChanged, (_, { isLocal }) => {
-        if (isLocal) this.#tell({ type: "rightsChanged" });
-      })
       .on(RoomEvent.ConnectionQualityChanged, (_, participant) => {
         this.#tell({ type: "qualityChanged", participant: this.#known(participant) });
       })

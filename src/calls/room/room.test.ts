@@ -14,7 +14,7 @@ import { raisedHandsStore, toggleRaiseHand } from "@/derived/calls/raised-hands"
 import { reactionsStore, sendReaction } from "@/derived/calls/reactions";
 import { callTalkers } from "@/derived/calls/talkers";
 import { MadeUpRoom } from "@/derived/calls/testing/made-up-room";
-import { randomUuid, uuidFromString } from "@/schema/ids";
+import { uuidFromString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
 import { toggleMic } from "@/widgets/calls/call-mic";
 import { readReaction } from "./reaction-message";
@@ -51,18 +51,6 @@ test("whoever loses a right stops sending, and begins again only by themselves",
   expect(sent()).toEqual([]);
   toggleMic();
   expect(sent()).toEqual(["microphone"]);
-});
-
-test("members hear what they may do, and who came by a link asks", () => {
-  const ask = client.calls.updateSelf;
-  room.tell({ type: "rightsChanged" });
-  expect(ask).toHaveBeenCalledExactlyOnceWith(callId, {});
-  unwire();
-  const callOfChat = randomUuid();
-  client.addChat({ callId: uuidFromString(callOfChat) });
-  unwire = wireCallRoom(room, callOfChat);
-  room.tell({ type: "rightsChanged" });
-  expect(ask).toHaveBeenCalledOnce();
 });
 
 test("a hand goes up and down, and with its owner", () => {

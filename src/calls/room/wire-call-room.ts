@@ -17,7 +17,6 @@ import {
   setRaisedHands,
 } from "@/derived/calls/raised-hands";
 import { clearReactions, registerReactionSender, showReaction } from "@/derived/calls/reactions";
-import { chatIdOfCall } from "@/derived/calls/roster";
 import { clearCallTalkers, setCallTalkers } from "@/derived/calls/talkers";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { isUuid } from "@/schema/ids";
@@ -84,9 +83,6 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
       case "attributesChanged":
         countHands();
         break;
-      case "rightsChanged":
-        if (callId) askForGrants(callId);
-        break;
       case "tracksChanged":
         if (event.participant === local) mirrorLater();
         break;
@@ -129,13 +125,6 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
     myHandRaisedStore.set(false);
     if (callId) clearCallTalkers(callId);
   };
-}
-
-/** Members of its chat hear of the call's roster. Whoever came by a link has to ask for their place. */
-function askForGrants(callId: string): void {
-  const client = ulmeraOrNull();
-  if (!client || chatIdOfCall(client.stores.chats, callId) !== null) return;
-  client.calls.updateSelf(callId, {}).catch(() => {}); // They may be out of the call already.
 }
 
 type Rule = {

@@ -170,8 +170,7 @@ function ownCalls({ stores }: UlmeraClient): ReadonlySet<string> {
 function open(client: UlmeraClient, answer: Answer): CallSession {
   const { callId, livekitToken, livekitUrl, mediaPolicy = null } = answer;
   const chatId = chatIdOfCall(client.stores.chats, callId);
-  const soundpackId = uuidToString(answer.soundpackId);
-  const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy, soundpackId };
+  const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy };
   setCallSession(session);
   // Settings or a half-written form would hide the call, and mustn't be closed for it.
   if (isDialogOpen()) {

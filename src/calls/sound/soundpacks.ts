@@ -1,4 +1,5 @@
 import type { MessageInitShape } from "@bufbuild/protobuf";
+import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Sound, Soundpack, SoundSchema } from "@proto/ulmera/v1/domain/media_pb";
 import { type UlmeraClient, ulmera } from "@/client/current-client";
 import { translate } from "@/i18n/i18n";
@@ -16,11 +17,18 @@ export type OwnedPack = {
 };
 
 /** To be read where stores are observed, or at the moment. */
-export function packOf(owner: PackOwner, { stores }: UlmeraClient = ulmera()): OwnedPack {
-  const { chats, users, selfId, soundpacks } = stores;
-  const row = owner === null ? users.get(selfId.get() ?? "") : chats.get(owner);
+export function packOf(owner: PackOwner, client: UlmeraClient = ulmera()): OwnedPack {
+  const { chats, users, selfId } = client.stores;
+  return packNamedBy(owner === null ? users.get(selfId.get() ?? "") : chats.get(owner), client);
+}
+
+/** Whoever came into a call by a link has no chat whose sounds these are: the call names them. */
+export const packOfCall = (callId: string, client: UlmeraClient): OwnedPack =>
+  packNamedBy(client.stores.calls.get(callId), client);
+
+function packNamedBy(row: Pick<Chat, "soundpackId"> | undefined, { stores }: UlmeraClient) {
   const id = uuidToString(row?.soundpackId);
-  return { id, pack: soundpacks.get(id ?? "") };
+  return { id, pack: stores.soundpacks.get(id ?? "") };
 }
 
 type Save = {

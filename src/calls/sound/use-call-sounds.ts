@@ -7,7 +7,7 @@ import { uuidToString } from "@/schema/ids";
 import type { soundboardSlot } from "@/shell/slots/calls";
 import type { SlotProps } from "@/shell/slots/slot";
 import type { CallSound } from "./sound-effects";
-import { type OwnedPack, packOf } from "./soundpacks";
+import { type OwnedPack, packOf, packOfCall } from "./soundpacks";
 
 type Call = SlotProps<typeof soundboardSlot>;
 
@@ -34,13 +34,10 @@ const soundsIn = (
 const isMissing = ({ id, pack }: OwnedPack) => id !== null && !pack;
 const noPack: OwnedPack = { id: null, pack: undefined };
 
-function readSounds(client: UlmeraClient | null, { callId, chatId, soundpackId }: Call) {
+function readSounds(client: UlmeraClient | null, { callId, chatId }: Call) {
   if (!client) return { sounds: [], loading: false, areOwnAllowed: false };
-  const { calls, soundpacks } = client.stores;
-  const ofChat = chatId
-    ? packOf(chatId, client)
-    : { id: soundpackId, pack: soundpacks.get(soundpackId ?? "") };
-  const areOwnAllowed = calls.get(callId ?? "")?.allowPersonalSounds ?? false;
+  const ofChat = chatId ? packOf(chatId, client) : packOfCall(callId ?? "", client);
+  const areOwnAllowed = client.stores.calls.get(callId ?? "")?.allowPersonalSounds ?? false;
   const own = areOwnAllowed ? packOf(null, client) : noPack;
   return {
     sounds: [
@@ -54,11 +51,11 @@ function readSounds(client: UlmeraClient | null, { callId, chatId, soundpackId }
 
 /** What the user can play in a call. */
 export function useCallSounds(call: Call): CallSounds {
-  const { callId, chatId, soundpackId } = call;
+  const { callId, chatId } = call;
   const client = useValue(clientAtom);
   const { sounds, loading, areOwnAllowed } = useDerived(
     () => readSounds(client, call),
-    [client, callId, chatId, soundpackId],
+    [client, callId, chatId],
   );
   const canSend = hasCallGrant(useCallModeration(callId, chatId).me, CallGrant.USE_SOUNDS);
   const play = ({ packId, fileId }: CallSound) => {

@@ -32,8 +32,10 @@ export function usePerson(participant: MediaParticipant) {
 /** May give and take others' rights in the call. */
 export const useIsModerator = (userId: string): boolean =>
   useDerived(() => {
-    const callId = activeCallSessionStore.get()?.callId;
-    const roster = callId ? ulmera().stores.callParticipants.get(callId) : undefined;
+    const { callParticipants } = ulmera().stores;
+    // A guest has no session, and knows of no other call.
+    const callId = activeCallSessionStore.get()?.callId ?? [...callParticipants.keys()][0];
+    const roster = callParticipants.get(callId ?? "");
     return isCallModerator(roster?.find((entry) => isUuid(entry.userId, userId)));
   }, [userId]);
 

@@ -21,7 +21,7 @@ type Props = KnownCall & {
 
 /** A running call in full: everybody in it, its controls, and its chat beside them. */
 export function CallView({ onMinimize, onLeave, ...known }: Props) {
-  const { callId, chatId, soundpackId, chat, timelineId, title } = useCallFacts(known);
+  const { callId, chatId, chat, timelineId, title } = useCallFacts(known);
   const caps = useCallCapabilities(callId, chatId);
   const isCompact = useWindowSizeClass() === "compact";
   const { tiles, isMaximized, toggleMaximize } = useCallTiles(callId, chatId);
@@ -80,7 +80,6 @@ export function CallView({ onMinimize, onLeave, ...known }: Props) {
             isChatOpen={pane.isOpen}
             callId={callId}
             chatId={chatId}
-            soundpackId={soundpackId}
           />
         </div>
       </div>

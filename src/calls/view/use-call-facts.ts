@@ -14,8 +14,6 @@ export type KnownCall = {
   /** The chat that the call belongs to. */
   readonly callChat?: Chat;
   readonly callId?: string | null;
-  /** The sounds of that chat. */
-  readonly soundpackId?: string | null;
 };
 
 /** A call that nobody gave a name. */
@@ -41,7 +39,6 @@ export function useCallFacts(known: KnownCall) {
     chatId,
     chat,
     timelineId: callTimelineId ?? uuidToString(call?.timelineId),
-    soundpackId: known.soundpackId ?? session?.soundpackId ?? null,
     title: (isNameless && nameOfChat) || title,
   };
 }

@@ -1,6 +1,7 @@
 import type { EphemeralEvent } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { uuidToString } from "@/schema/ids";
 import { fromStreamKey } from "@/wire/ids";
+import { putRow } from "../world/appliers/rows";
 import type { World } from "../world/world";
 import type { SyncHooks } from "./sync-hooks";
 
@@ -28,6 +29,13 @@ export function applyEphemeral(
     case "newsRemoved": {
       const postId = uuidToString(kind.value.id);
       if (postId !== null) hooks.onNewsRemoved?.(postId);
+      break;
+    }
+    case "callShown": {
+      const { call, participants, bundle } = kind.value;
+      world.absorb(bundle);
+      putRow(world.tables.calls, call?.id, call);
+      putRow(world.tables.callParticipants, call?.id, participants);
       break;
     }
     default:

@@ -4,7 +4,6 @@ import {
   CallRoomSchema,
   type MediaPolicy,
 } from "@proto/ulmera/v1/domain/call_pb";
-import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { JoinCallAsGuestResponse } from "@proto/ulmera/v1/rpc/call_pb";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import type { OperationTelemetry } from "@/telemetry/operations";
@@ -19,8 +18,6 @@ export type JoinedCall = {
   livekitToken: string;
   livekitUrl: string;
   mediaPolicy: MediaPolicy | undefined;
-  /** The sounds of the call's chat. */
-  soundpackId: Uuid | undefined;
 };
 
 /** Who is in which call, and what they may do there. Sound and pictures go another way. */
@@ -49,8 +46,8 @@ export class CallsZone {
       const answer = await this.rpc.joinCall({ callId: uuidFromString(callId) }, options);
       this.world.absorb(answer.bundle);
       this.absorbParticipant(answer.me);
-      const { livekitToken, livekitUrl, mediaPolicy, soundpackId } = answer;
-      return { livekitToken, livekitUrl, mediaPolicy, soundpackId };
+      const { livekitToken, livekitUrl, mediaPolicy } = answer;
+      return { livekitToken, livekitUrl, mediaPolicy };
     });
   }
 

@@ -21,8 +21,6 @@ export type CallSession = {
   readonly livekitToken: string;
   readonly livekitUrl: string;
   readonly mediaPolicy: MediaPolicy | null;
-  /** The sounds of the call's chat, also where the user doesn't have that chat. */
-  readonly soundpackId: string | null;
 };
 
 /** Where a minimised call is. */

@@ -28,8 +28,6 @@ export type MediaRoomState =
 
 export type MediaRoomEvent =
   | { readonly type: "connected" | "reconnected" }
-  /** The user may send more than before, or less. */
-  | { readonly type: "rightsChanged" }
   | { readonly type: "stateChanged"; readonly state: MediaRoomState }
   /** `reason` as the media server numbers it, see `disconnectReasons`; null when none is known. */
   | { readonly type: "disconnected"; readonly reason: number | null }

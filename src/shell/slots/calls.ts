@@ -15,8 +15,6 @@ export const soundboardSlot = new SlotPlace<{
   readonly callId: string | null;
   /** Null in a call that the user reached by a link. */
   readonly chatId: string | null;
-  /** The chat's sounds as they were when the user came: only who has the chat hears of changes. */
-  readonly soundpackId: string | null;
 }>();
 
 /** Stands beside the name of a participant, wherever their tile shows it. */

@@ -144,6 +144,5 @@ export const makeCallSession = (fields: Partial<CallSession> = {}): CallSession 
   livekitToken: "token",
   livekitUrl: "ws://media",
   mediaPolicy: null,
-  soundpackId: null,
   ...fields,
 });
