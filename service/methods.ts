@@ -29,6 +29,7 @@ import { soundpackMethods } from "./media/soundpacks";
 import { messageMethods } from "./messages/methods";
 import { newsMethods } from "./news/news";
 import { notificationMethods } from "./notifications/methods";
+import { deviceMethods } from "./notifications/push-tokens";
 import { userMethods } from "./people/methods";
 import { syncMethods } from "./sync/methods";
 
@@ -49,7 +50,7 @@ export function makeMethods(
   methods.add(BotService, botMethods(tokens));
   methods.add(EventService, eventMethods);
   methods.add(MediaService, media.methods, soundpackMethods);
-  methods.add(DeviceService, { setPushToken: () => ({}) });
+  methods.add(DeviceService, deviceMethods);
   methods.add(NewsService, newsMethods);
   methods.add(ActivityService, activityMethods);
   methods.add(FeedbackService, feedbackMethods(engine));

@@ -18,6 +18,7 @@ import { bundleFor } from "../records/bundle";
 import type { Engine } from "./engine";
 import { invalid, notForGuests, unauthenticated, unimplemented } from "./refusals";
 import type { Transaction } from "./transaction";
+import { requireWellFormed } from "./well-formed";
 
 /** Who calls, as the access token says. */
 export type Caller = { userId: string; sessionId: string; kind: "user" | "bot" | "guest" };
@@ -141,11 +142,14 @@ const LONGEST_REQUEST = 1024 * 1024;
 
 function decode(schema: DescMessage, payload: Uint8Array): Message {
   if (payload.length > LONGEST_REQUEST) throw invalid("the request is too long");
+  let request: Message;
   try {
-    return fromBinary(schema, payload);
+    request = fromBinary(schema, payload);
   } catch {
     throw invalid("the request can't be read");
   }
+  requireWellFormed(schema, request);
+  return request;
 }
 
 /** Adds the records that the answer names, where the schema has a place for them. */

@@ -6,6 +6,7 @@ type Place = readonly (string | number)[];
 export type Page<From extends Place = Place> = { limit: number; after: From };
 
 const LARGEST = 100;
+const LONGEST_CURSOR = 256;
 
 /**
  * What a page request asks for. `usual` is the size when the caller leaves it open, `start` a place
@@ -18,6 +19,7 @@ export function pageOf<From extends Place | []>(
 ): Page<From> {
   const { cursor, limit } = request ?? { cursor: new Uint8Array(), limit: 0 };
   if (limit < 0 || limit > LARGEST) throw invalid(`a page has at most ${LARGEST} entries`);
+  if (cursor.length > LONGEST_CURSOR) throw invalid("the cursor is too long");
   return { limit: limit || usual, after: cursor.length > 0 ? placeOf(cursor, start) : start };
 }
 

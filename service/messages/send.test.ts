@@ -85,9 +85,9 @@ test("a request that comes again sends nothing new, also after a restart", async
   expect(other.message?.msgId).toBe(msgId + 1n);
 });
 
-test("malformed ids make no repeats, and a text has an end", async () => {
+test("messages without an id make no repeats, and a text has an end", async () => {
   const { timelineId } = scene.chat([anna]);
-  const randomId = { value: new Uint8Array(3) };
+  const randomId = { value: new Uint8Array(16) };
   const send = async (text: string) => {
     const request = { ...to(timelineId), randomId, text: { text } };
     return (await service.as(anna).timeline.sendMessage(request)).message?.msgId;

@@ -1,5 +1,6 @@
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { outcomeOf } from "../chats/test-tools";
 import { userLog } from "../core/transaction";
 import { TestReader } from "../sync/test-reader";
 import { startTestService, type TestService, type TestUser } from "../testing";
@@ -96,4 +97,15 @@ test("who is away gets by mail what they asked for, and nothing else", async () 
   expect(service.identity.mailbox(user.email)).toMatchObject([
     { subject: "You have a new role", link: service.url },
   ]);
+});
+
+test.each([
+  ["webpush", 4096, "done"],
+  ["carrier pigeon", 5, "validation"],
+  ["fcm", 4097, "validation"],
+])("notifications pushed by %s, with a token of %i characters: %s", async (...wanted) => {
+  const [provider, length, outcome] = wanted;
+  const { device } = service.as(await personWith());
+  const asked = device.setPushToken({ provider, token: "t".repeat(length) });
+  expect(await outcomeOf(asked)).toBe(outcome);
 });

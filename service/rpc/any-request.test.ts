@@ -109,7 +109,7 @@ class Requests {
     const one = () => {
       if (field.message === UuidSchema) return this.#id(field.name);
       if (field.message) return this.make(field.message, depth + 1);
-      if (field.enum) return this.pick([...field.enum.values.map(({ number }) => number), 99]);
+      if (field.enum) return this.#random() < 0.01 ? 99 : this.pick(field.enum.values).number;
       return this.#scalar(field.scalar);
     };
     return field.fieldKind === "list"

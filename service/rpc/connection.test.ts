@@ -11,8 +11,8 @@ import {
   SyncRequestSchema,
   SyncService,
 } from "@proto/ulmera/v1/events/service_pb";
+import { BotService } from "@proto/ulmera/v1/rpc/bot_pb";
 import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
-import { DeviceService } from "@proto/ulmera/v1/rpc/device_pb";
 import { type Frame, type FrameSchema, Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
@@ -145,7 +145,7 @@ test("frames that break the rules, and calls that were given up, get no answer",
   send({ streamId: 9, kind: Kind.MSG }); // never opened
   socket.send("text");
   socket.send(Uint8Array.of(255, 255));
-  open(3, DeviceService.method.setPushToken);
+  open(3, BotService.method.getBotCursors);
   send({ streamId: 3, kind: Kind.MSG });
   await ended(3);
   release();
