@@ -71,13 +71,17 @@ export function resolvedLanguage(): Language {
   return dictionaryOf(i18next.language);
 }
 
+let lastChoice = "";
+
 async function changeTo(language: string): Promise<void> {
+  lastChoice = language;
   const wanted = dictionaryOf(language);
   const loadStart = async () => {
     if (!complete.has(wanted)) addTexts(await loadTexts("start", wanted));
   };
   await Promise.all([loadStart(), completeTexts(wanted)]);
-  await i18next.changeLanguage(withOwnRegion(language));
+  // Somebody who changed their mind meanwhile had the other texts at hand.
+  if (lastChoice === language) await i18next.changeLanguage(withOwnRegion(language));
 }
 
 /** Switches every mounted screen at once and remembers the choice on this device. */
