@@ -224,15 +224,22 @@ test("a refused message says why, and is sent again or given up from any tab", a
   await expect(failed(page)).toHaveCount(2);
 
   const second = await page.context().newPage();
+  let composerMayLoad = () => {};
+  const composerAwaited = new Promise<void>((resolve) => {
+    composerMayLoad = resolve;
+  });
+  await second.route("**/MessageComposer-*.js", (route) =>
+    composerAwaited.then(() => route.continue()),
+  );
   await second.goto(page.url());
   await expect(failed(second)).toHaveCount(2);
-  // What is opened while the page still loads may close again: whoever sees that presses once more.
-  await expect(async () => {
-    const quickly = { timeout: 3000 };
-    await failed(second).last().click(quickly);
-    await expect(second.getByText("Not enough rights to post here.")).toBeVisible(quickly);
-    await second.getByRole("button", { name: "Delete" }).click(quickly);
-  }).toPass();
+  await failed(second).last().click();
+  const reason = second.getByText("Not enough rights to post here.");
+  await expect(reason).toBeVisible();
+  // The input comes last, and would like the focus.
+  composerMayLoad();
+  await expect(composer(second)).toBeAttached();
+  await second.getByRole("button", { name: "Delete" }).click();
   await expect(failed(page)).toHaveCount(1);
 
   await page.bringToFront();

@@ -4,6 +4,7 @@ import { ulmera } from "@/client/current-client";
 import type { RichTextInputHandle } from "@/composer/input/entry";
 import { useValue } from "@/lib/store/hooks";
 import { formattedText } from "@/text/formatted-text";
+import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 import { isCoarsePointer } from "@/ui/pointer";
 import { DraftWriter, type WritingPlace } from "./draft-writer";
 import { contentKey, placeOf } from "./places";
@@ -11,11 +12,15 @@ import { contentKey, placeOf } from "./places";
 const typingPauseMs = 5000;
 
 /**
- * On a touch screen the keyboard would cover the chat that somebody only wants to read. Elsewhere
- * they may type in a search by the time the composer has loaded.
+ * By the time the composer has loaded somebody may type in a search, or have opened a menu, which
+ * closes when it loses the focus.
  */
+const isBusyElsewhere = (): boolean =>
+  isDialogOpen() || document.activeElement?.matches("input, textarea") === true;
+
+/** On a touch screen the keyboard would cover the chat that somebody only wants to read. */
 const shouldFocusOnOpen = (isEditing: boolean): boolean =>
-  isEditing || !(isCoarsePointer() || document.activeElement?.matches("input, textarea"));
+  isEditing || !(isCoarsePointer() || isBusyElsewhere());
 
 /** Between two key presses; whoever rests for longer looks where they go on. */
 const betweenKeysMs = 1000;
@@ -94,7 +99,11 @@ export function useWriting({ place, edited, onLoad }: Options) {
     if (left && place.canDraft) writer.changed(left, place);
     shownKey.current = key;
     onLoad();
-    const focus = () => isWritingElsewhere(writer) || input.current?.focus();
+    const focus = () => {
+      if (shouldFocusOnOpen(edited !== undefined) && !isWritingElsewhere(writer)) {
+        input.current?.focus();
+      }
+    };
     const frame = isFocused ? requestAnimationFrame(focus) : 0;
     return () => {
       cancelAnimationFrame(frame);
