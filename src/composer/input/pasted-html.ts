@@ -45,17 +45,17 @@ class PastedText {
     // A quote begins and ends a line by itself.
     if (isQuote(format)) this.#last = "\n";
     this.#walkInto(format ?? parent, element, preservesSpace(element) ?? isPreserved);
-    if (format) {
-      dropLastLineFeed(format);
-      const text = format.textContent;
-      if (text === "") return;
-      parent.append(format);
-      this.#last = isQuote(format) ? "\n" : text.slice(-1);
-    } else if (isLine) {
-      this.#endLine(parent);
-    } else if (cellTags.has(tagName) && element.nextElementSibling) {
-      this.#write(parent, "\t");
-    }
+    if (format) this.#writeFormat(parent, format);
+    else if (isLine) this.#endLine(parent);
+    if (cellTags.has(tagName) && element.nextElementSibling) this.#write(parent, "\t");
+  }
+
+  #writeFormat(parent: ParentNode, format: HTMLElement): void {
+    dropLastLineFeed(format);
+    const text = format.textContent;
+    if (text === "") return;
+    parent.append(format);
+    this.#last = isQuote(format) ? "\n" : text.slice(-1);
   }
 
   #writeText(parent: ParentNode, text: string, isPreserved: boolean): void {

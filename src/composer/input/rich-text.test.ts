@@ -76,6 +76,11 @@ test.each([
   ["<pre>a\n  b\n</pre>", "a\n  b", ["code 0 5"]],
   ["<div style='white-space: pre-wrap'>a\n b</div>", "a\n b\n", []],
   ["<table><tr><td>10</td><td>20</td></tr></table>", "10\t20\n", []],
+  [
+    "<table><tr><td style='font-weight:bold'>a</td><td style='font-weight:bold'></td><td>b</td></tr></table>",
+    "a\t\tb\n",
+    ["bold 0 1"],
+  ],
   ["see <a href='https://a.b/c'>this</a>", "see this", ["textUrl 4 4"]],
   ["<a href='javascript:alert(1)'>no</a><script>x</script><svg><text>y</text></svg>", "no", []],
   ["so<blockquote><p>said</p></blockquote>after", "sosaidafter", ["blockquote 2 4"]],
