@@ -4,6 +4,7 @@ import { uuidToString } from "@/schema/ids";
 import type { JoinLinkTarget } from "@/text/share-links";
 import { closeChatPeek, openChatPeek } from "../navigation/peeks";
 import { selectChat } from "../navigation/select-chat";
+import { uncoverChat } from "../routes/address-dialogs";
 import { type OpenOutcome, openUser } from "./open-user";
 import { showOwnChat } from "./show-chat";
 
@@ -38,7 +39,9 @@ export async function findByHandle(handle: string): Promise<(() => OpenOutcome) 
 export async function openParsedLink(target: JoinLinkTarget): Promise<OpenOutcome | "needs-card"> {
   if (target.kind !== "handle") return "needs-card";
   const open = await findByHandle(target.handle);
-  return open?.() ?? "failed";
+  if (!open) return "failed";
+  uncoverChat();
+  return open();
 }
 
 const withoutAt = (handle: string) => handle.replace(/^@/, "");

@@ -3,6 +3,7 @@ import { ulmera } from "@/client/current-client";
 import { uuidToString } from "@/schema/ids";
 import { toastError } from "@/ui/overlays/toast-error";
 import { openRouteTarget } from "../links/route-target";
+import { uncoverChat } from "../routes/address-dialogs";
 
 /** Answers an invitation, or takes back one's own. Gives the chat that this opened, if any. */
 export async function resolveInviteNotification(
@@ -15,7 +16,10 @@ export async function resolveInviteNotification(
   try {
     if (action === "decline") await invites.decline(inviteId);
     const chatId = action === "accept" ? await invites.accept(inviteId) : null;
-    if (chatId !== null) void openRouteTarget({ kind: "chat", chatId });
+    if (chatId !== null) {
+      uncoverChat();
+      void openRouteTarget({ kind: "chat", chatId });
+    }
     return chatId;
   } catch (error) {
     toastError(`ulmera.left.notifications.errors.${action}Failed`, error);

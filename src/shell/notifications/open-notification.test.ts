@@ -1,8 +1,15 @@
+// @vitest-environment happy-dom
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { NotificationKind, NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
+import {
+  navigationState,
+  setCreatePeerOpen,
+  setSettingsOpen,
+} from "../navigation/navigation-state";
 import { TestClient } from "../testing/test-client";
+import "../routes/shell-dialogs";
 import { notificationRouteTarget, openNotification, routeTargetUrl } from "./open-notification";
 
 const [chat, timeline, event, news] = [1, 2, 3, 4].map(() => randomUuid()) as [
@@ -36,4 +43,13 @@ test("opening an invitation only marks it read, and only once", () => {
   expect(openNotification(invitation)).toBe(false);
   expect(openNotification({ ...invitation, isRead: true })).toBe(false);
   expect(notifications.markRead.mock.calls).toEqual([[[uuidToString(id)]]]);
+});
+
+test("whoever follows a notification sees the chat, and keeps the form beside it", async () => {
+  const known = new TestClient().addChat();
+  setSettingsOpen(true);
+  setCreatePeerOpen(true, "group");
+  openNotification(create(NotificationSchema, { kind: MENTION, chatId: uuidFromString(known) }));
+  await vi.waitFor(() => expect(navigationState.get().selectedChatId).toBe(known));
+  expect(navigationState.get()).toMatchObject({ isSettingsOpen: false, isCreatePeerOpen: true });
 });

@@ -3,6 +3,7 @@ import { ulmera } from "@/client/current-client";
 import { uuidToString } from "@/schema/ids";
 import { pageLog } from "@/telemetry/page-log";
 import { type NotificationRouteTarget, openRouteTarget } from "../links/route-target";
+import { uncoverChat } from "../routes/address-dialogs";
 
 /** What a notification is about. Without the id of that it leads to what is known, or to itself. */
 export function notificationRouteTarget(notification: Notification): NotificationRouteTarget {
@@ -72,6 +73,7 @@ export function openNotification(notification: Notification): boolean {
   markNotificationRead(notification);
   const target = notificationRouteTarget(notification);
   if (target.kind === "notifications") return false;
+  uncoverChat();
   void openRouteTarget(target);
   return true;
 }

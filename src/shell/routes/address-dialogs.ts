@@ -1,4 +1,5 @@
 import type { Readable } from "@/lib/store/value-store";
+import { isCompactWindow } from "@/ui/overlays/window-size-class";
 
 /** The order in which dialogs stand in the address; those that it doesn't name follow. */
 const placesInAddress: readonly string[] = [
@@ -34,6 +35,8 @@ export type AddressDialog = {
   hasPages?: boolean;
   /** What it was for is done when it closes: Back never leads to it again. */
   isPassing?: boolean;
+  /** It leaves the chat in sight, in a window that is wide enough. */
+  isBesideChat?: boolean;
 };
 
 const dialogs = new Map<string, AddressDialog>();
@@ -54,3 +57,11 @@ export const addressDialogs = (): readonly AddressDialog[] =>
 
 /** Opens a dialog by its name, for those who can't know the room that it belongs to. */
 export const openAddressDialog = (key: string, value = ""): void => dialogs.get(key)?.apply(value);
+
+/** Whoever follows something to a chat gets to see it: what is open over the chat closes. */
+export function uncoverChat(): void {
+  for (const { isBesideChat, read, close } of addressDialogs()) {
+    const isInSight = isBesideChat && !isCompactWindow();
+    if (!isInSight && read() !== null) close();
+  }
+}

@@ -65,6 +65,7 @@ const shellDialogs: readonly AddressDialog[] = [
     close: () => setCreatePeerOpen(false),
     hasPages: true,
     isPassing: true,
+    isBesideChat: true,
   },
   dialogAbout("profile", profilePeekUserId, openProfilePeek, closeProfilePeek),
   {
