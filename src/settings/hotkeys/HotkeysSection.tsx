@@ -8,6 +8,7 @@ import {
   type HotkeyOverrides,
   hotkeyGroups,
   hotkeyOverrides,
+  hotkeyRivals,
   shareHotkeys,
 } from "@/shell/navigation/hotkeys";
 import { Button } from "@/ui/controls/Button";
@@ -66,6 +67,7 @@ export function HotkeysSection() {
                   key={action.id}
                   action={action}
                   override={overrides[action.id]}
+                  rivals={hotkeyRivals(action, overrides)}
                   disabled={isOff}
                   onChange={(combo) =>
                     void save(changeHotkeys((chosen) => ({ ...chosen, [action.id]: combo })))
