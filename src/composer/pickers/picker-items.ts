@@ -25,7 +25,7 @@ export type SlashPickerItem = { key: string; name: string; description: string; 
 
 export type EmojiShortcutItem = { key: string; emoji: string; label: string };
 
-const maxRows = 30;
+export const maxRows = 30;
 const maxEmoji = 24;
 
 type Mentionable = {

@@ -45,21 +45,28 @@ async function loadPage(client: UlmeraClient, chatId: string, cursor?: Uint8Arra
   }
 }
 
-/** Loads the first members of a chat, once. After a failure whoever needs them next asks again. */
+/** Loads the first members of a chat, once. What didn't come is asked for again by whoever needs it next. */
 export async function ensureParticipantsLoaded(
   client: UlmeraClient,
   chatId: string,
 ): Promise<void> {
   const { hasFailed, cursor = null } = memberPages(client).get(chatId) ?? { hasFailed: true };
-  if (hasFailed && cursor === null) await loadPage(client, chatId).catch(() => {});
+  if (hasFailed) await loadPage(client, chatId, cursor ?? undefined).catch(() => {});
 }
 
-/** The names of people in a group show their roles, which only the list of its members tells. */
-export function ensureRolesLoaded(client: UlmeraClient, chatId: string): void {
-  const chat = client.stores.chats.get(chatId);
+/**
+ * The names of people in a group show their roles, which only the list of its members tells: that of
+ * this chat. Null where names stand alone.
+ */
+export function rolesListOf({ stores }: UlmeraClient, chatId: string): string | null {
+  const chat = stores.chats.get(chatId);
   const isGroup = chat?.kind === ChatKind.GROUP || chat?.kind === ChatKind.TOPIC;
-  const communityId = isGroup && communityIdOf(chat);
-  if (communityId) void ensureParticipantsLoaded(client, communityId);
+  return isGroup ? communityIdOf(chat) : null;
+}
+
+export function ensureRolesLoaded(client: UlmeraClient, chatId: string): void {
+  const listId = rolesListOf(client, chatId);
+  if (listId) void ensureParticipantsLoaded(client, listId);
 }
 
 /** Begins the list of members anew. */

@@ -3,8 +3,9 @@ import { chatColumnSlot } from "@/shell/slots/chat-column";
 import { ChatColumn, prepareColumn } from "./loaded-parts";
 import { startSelectedChatWatcher } from "./opening";
 import { startPinnedWatcher } from "./pins";
+import { loadWriters } from "./writers";
 
 export const brings: Brings = {
   offers: [() => chatColumnSlot.fill(ChatColumn)],
-  work: [startSelectedChatWatcher, startPinnedWatcher, prepareColumn],
+  work: [startSelectedChatWatcher, loadWriters, startPinnedWatcher, prepareColumn],
 };

@@ -10,6 +10,7 @@ import {
   reloadParticipants,
 } from "@/derived/chats/participants";
 import { communityIdOf } from "@/derived/chats/permissions";
+import { useAllMembers } from "@/derived/chats/use-all-members";
 import { useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow } from "@/lib/store/hooks";
@@ -56,11 +57,7 @@ export function InfoMembersList({ chatId, scroller }: InfoTabProps) {
   }, [client, listId, isKnown]);
   const { cursor = null, loading = true, hasFailed = false } = pages ?? {};
   const loadMore = () => void loadMoreParticipants(client, listId).catch(logFailure);
-  // Whoever is looked for may be on a page that isn't here yet.
-  useEffect(() => {
-    if (query === "" || !cursor || loading || hasFailed) return;
-    loadMoreParticipants(client, listId).catch(logFailure);
-  }, [client, listId, query, cursor, loading, hasFailed]);
+  useAllMembers(listId, query !== "", logFailure);
 
   const add = useTaken(addMembers);
   const canInvite =
