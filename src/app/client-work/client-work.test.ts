@@ -3,8 +3,12 @@ import { BlockSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ClientWork } from "@/client/tasks/client-work";
 import { setCallSession } from "@/derived/calls/call-session";
-import { closeProfilePeek, openProfilePeek } from "@/derived/people/profile-peek";
-import { uuidFromString } from "@/schema/ids";
+import {
+  closeProfilePeek,
+  openProfilePeek,
+  profilePeekUserId,
+} from "@/derived/people/profile-peek";
+import { randomUuid, uuidFromString } from "@/schema/ids";
 import { closeUserPeek, openUserPeek } from "@/shell/navigation/peeks";
 import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { watchKnownUsers } from "./known-users";
@@ -21,6 +25,7 @@ beforeEach(() => {
   client = new TestClient();
 });
 afterEach(() => {
+  vi.useRealTimers();
   stop();
   closeProfilePeek();
   closeUserPeek();
@@ -43,6 +48,25 @@ test("presence is asked for while a person is on screen", () => {
     ["peek", []],
     ["profile", []],
   ]);
+});
+
+test("a profile that nobody has closes, as soon as the service can tell", async () => {
+  const boris = makeUser();
+  client.users.getUsers.mockRejectedValueOnce(new Error("line lost"));
+  client.users.getUsers.mockImplementation(async (ids) =>
+    [boris].filter((one) => ids.includes(idOf(one))),
+  );
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.useFakeTimers();
+  start(watchKnownUsers);
+  openProfilePeek(randomUuid());
+  await vi.advanceTimersByTimeAsync(0);
+  expect(profilePeekUserId.get()).not.toBeNull();
+  await vi.runAllTimersAsync();
+  expect(profilePeekUserId.get()).toBeNull();
+  openProfilePeek(idOf(boris));
+  await vi.runAllTimersAsync();
+  expect(profilePeekUserId.get()).toBe(idOf(boris));
 });
 
 test("people of whom only the id is known are loaded once, and again after a failure", async () => {

@@ -1,5 +1,8 @@
+import { toast } from "sonner";
+import { keepTrying } from "@/client/keep-trying";
 import type { ClientWork } from "@/client/tasks/client-work";
-import { profilePeekUserId } from "@/derived/people/profile-peek";
+import { closeProfilePeek, profilePeekUserId } from "@/derived/people/profile-peek";
+import { translate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
 import { pageLog } from "@/telemetry/page-log";
 
@@ -18,17 +21,42 @@ export const watchKnownUsers: ClientWork = ({ stores, users }) => {
     } catch (error) {
       // The next change asks again.
       for (const id of userIds) asked.delete(id);
-      pageLog("web", "error", "[known-users] getUsers failed", { error: String(error) });
+      logFailure(error);
     }
   };
 
+  let looks = 0;
+  /** A link may name nobody, and after a reload the card may be there before the line. */
+  const show = async (userId: string | null) => {
+    const look = ++looks;
+    if (userId === null || stores.users.has(userId)) return;
+    let isNobody = true;
+    const find = async () => {
+      try {
+        isNobody = (await users.getUsers([userId])).length === 0;
+      } catch (error) {
+        logFailure(error);
+        throw error;
+      }
+    };
+    const isShown = () => look === looks && !stores.users.has(userId);
+    await keepTrying(find, isShown);
+    if (!isNobody || !isShown()) return;
+    closeProfilePeek();
+    toast.error(translate("ulmera.left.joinLink.invalid"));
+  };
+
   const stops = [
-    profilePeekUserId.subscribe((userId) => void load([userId])),
+    profilePeekUserId.subscribe((userId) => void show(userId)),
     stores.blocks.subscribe((blocks) => {
       void load([...blocks.values()].map(({ blockedUserId }) => uuidToString(blockedUserId)));
     }),
+    () => ++looks,
   ];
   return () => {
     for (const stop of stops) stop();
   };
 };
+
+const logFailure = (error: unknown) =>
+  pageLog("web", "error", "[known-users] getUsers failed", { error: String(error) });

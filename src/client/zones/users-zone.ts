@@ -154,11 +154,13 @@ export class UsersZone {
     });
   }
 
-  getUsers(userIds: readonly string[]): Promise<void> {
+  /** Gives those who exist. */
+  getUsers(userIds: readonly string[]): Promise<User[]> {
     return this.#run("getUsers", async (options) => {
       const request = { userIds: userIds.map(uuidFromString) };
       const { users, avatarFiles } = await this.rpc.getUsers(request, options);
       this.#absorbPeople(users, avatarFiles);
+      return users;
     });
   }
 
