@@ -38,7 +38,10 @@ test("people in two time zones plan, answer, change and delete a meeting", async
   await page.getByRole("button", { name: "Go to the Next Month" }).click();
   // The month before leaves with an animation.
   await expect(page.getByRole("grid")).toHaveCount(1);
+  // On a phone that lies on its side the days once made room for all the rest.
+  await page.setViewportSize({ width: 844, height: 390 });
   await page.getByRole("button", { name: /, 15 / }).click();
+  await page.setViewportSize(desktop.viewport);
   await choose(page, "Time, HH", "20");
   await choose(page, "Time, MM", "15");
   await choose(page, "One-time", "Weekly");
