@@ -13,7 +13,7 @@ import { leaveCallsOf } from "../calls/roster";
 import { idOf, idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { withdrawAnswers } from "../events/answers";
-import { settleDmRequests } from "../invites/settle";
+import { forgetRequests, settleDmRequests } from "../invites/settle";
 import { moveMark, tellReadState } from "../messages/read-state";
 
 const withCall = new Set([ChatKind.DIRECT, ChatKind.GROUP, ChatKind.CHANNEL, ChatKind.TOPIC]);
@@ -94,6 +94,7 @@ export function getOut(tx: Transaction, chat: Chat, userId: string): void {
   leaveCallsOf(tx, withTopics(tx, chat), userId);
   for (const left of withTopics(tx, chat)) withdrawAnswers(tx, left, userId);
   tx.tables.participants.delete(idText(chat.id), userId);
+  forgetRequests(tx, idText(chat.id), userId);
   for (const left of withTopics(tx, chat).reverse()) stopFollowing(tx, left, userId);
 }
 

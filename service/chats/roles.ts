@@ -13,6 +13,7 @@ import type { Handlers } from "../core/methods";
 import { invalid, notFound, refuse } from "../core/refusals";
 import { nameOf } from "../core/texts";
 import type { Transaction } from "../core/transaction";
+import { forgetRequests } from "../invites/settle";
 import { notify } from "../notifications/notify";
 import {
   memberOf,
@@ -58,13 +59,17 @@ export function requireParticipant(tx: Transaction, chat: Chat, userId: string):
 
 /**
  * Changes who holds which rights. Links and requests are known to those alone who manage them, so
- * whoever does only from now on is told of all that are open.
+ * whoever does only from now on is told of all that are open, and whoever no longer does has nothing
+ * to answer.
  */
 function changeRights(tx: Transaction, chat: Chat, change: () => void): void {
   const before = new Set(membersWith(tx, chat, ChatPermission.MANAGE_INVITES));
   change();
   const chatId = idText(chat.id);
   const now = membersWith(tx, tx.tables.chats.get(chatId) ?? chat, ChatPermission.MANAGE_INVITES);
+  for (const userId of before) {
+    if (!now.includes(userId)) forgetRequests(tx, chatId, userId);
+  }
   const invites = tx.tables.invites.where(
     "chat = ? AND kind IN ('chatLink', 'chatJoinRequest')",
     chatId,
@@ -107,14 +112,16 @@ export const roleMethods: Handlers<typeof ChatService> = {
     const role = tx.tables.roles.get(chatId, roleId);
     if (!role) throw notFound("role");
     requireHeld(tx, chat, me, role.permissions);
-    tx.tables.roles.delete(chatId, roleId);
-    for (const participant of tx.tables.participants.where("chat = ?", chatId)) {
-      const roleIds = participant.roleIds.filter((id) => idText(id) !== roleId);
-      if (roleIds.length < participant.roleIds.length) {
-        tx.tables.participants.put({ ...participant, roleIds });
+    changeRights(tx, chat, () => {
+      tx.tables.roles.delete(chatId, roleId);
+      for (const participant of tx.tables.participants.where("chat = ?", chatId)) {
+        const roleIds = participant.roleIds.filter((id) => idText(id) !== roleId);
+        if (roleIds.length < participant.roleIds.length) {
+          tx.tables.participants.put({ ...participant, roleIds });
+        }
       }
-    }
-    tx.toChat(chatId, { case: "roleDeleted", value: { roleId: request.roleId } });
+      tx.toChat(chatId, { case: "roleDeleted", value: { roleId: request.roleId } });
+    });
     return {};
   },
 

@@ -125,6 +125,38 @@ test("managers alone see a join request, and let its sender in without going the
   expect(chats.map(({ title }) => title)).toContain("Launch");
 });
 
+test("a join request leaves the bell of whoever may not answer it any more", async () => {
+  const [owner, manager, guest] = await newPeople(3);
+  const { chat: chats, invite: invites } = service.as(owner);
+  const joinPolicy = JoinPolicy.REQUEST;
+  const chat = await makeCommunity(service, owner, [manager], {
+    handle: "who_answers",
+    joinPolicy,
+  });
+  const target = { chatId: chat.id, userId: idOf(manager.id) };
+  const makeManager = async () => {
+    const permissions = [ChatPermission.MANAGE_INVITES];
+    const { role } = await chats.upsertRole({ chatId: chat.id, name: "Door", permissions });
+    await chats.assignRoles({ ...target, roleIds: role?.id ? [role.id] : [] });
+    return { chatId: chat.id, roleId: role?.id };
+  };
+  const endings: ((role: Awaited<ReturnType<typeof makeManager>>) => Promise<unknown>)[] = [
+    () => chats.assignRoles({ ...target, roleIds: [] }),
+    (role) => chats.upsertRole({ ...role, name: "Door", permissions: [] }),
+    (role) => chats.deleteRole(role),
+    () => chats.kickParticipant(target),
+  ];
+  for (const end of endings) {
+    const role = await makeManager();
+    const { invite } = await service.as(guest).invite.requestJoin({ chatId: chat.id });
+    expect(await waitingFor(manager)).toEqual([idText(invite?.id)]);
+    await end(role);
+    expect(await waitingFor(manager)).toEqual([]);
+    expect(await waitingFor(owner)).toEqual([idText(invite?.id)]);
+    await invites.declineInvite({ inviteId: invite?.id });
+  }
+});
+
 test("a direct chat opens at once, by request, or not at all", async () => {
   const [shy, writer, other] = await newPeople(3);
   const ask = (from: TestUser, to: TestUser) =>

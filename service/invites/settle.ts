@@ -3,7 +3,7 @@ import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
 import { dismissGuests } from "../calls/dismissal";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
-import { forgetNotificationsAbout } from "../notifications/notify";
+import { forgetNotificationsAbout, removeNotifications } from "../notifications/notify";
 
 /** Links and join requests are the business of those who manage a chat's invites, nobody else's. */
 export const forManagers = { needs: ChatPermission.MANAGE_INVITES };
@@ -37,6 +37,21 @@ function peopleOf({ kind }: Invite): string[] {
     default:
       return [];
   }
+}
+
+/** Requests to join leave the bell of whoever may not answer them any more. */
+export function forgetRequests(tx: Transaction, chatId: string, userId: string): void {
+  const rows = tx.database.all<{ id: string }>(
+    `SELECT id FROM notifications WHERE user = ? AND invite IN
+      (SELECT id FROM invites WHERE chat = ? AND kind = 'chatJoinRequest')`,
+    userId,
+    chatId,
+  );
+  removeNotifications(
+    tx,
+    userId,
+    rows.map(({ id }) => id),
+  );
 }
 
 /** The invitations of somebody who was thrown out let nobody in any more. */
