@@ -127,7 +127,8 @@ async function recover(
     const error = new Error(`Renderer process terminated: ${reason} (${exitCode})`);
     telemetry.capture(error, "desktop.renderer.gone");
   }
-  if (!crashes.includes(reason)) return;
+  // A system that shuts down kills the program's pages together with it: no fault of theirs.
+  if (!crashes.includes(reason) || host.isQuitting) return;
   log("runtime", "error", `Renderer process gone: ${reason}`);
   const isLoop = guard.recordRendererCrash();
   if (!isLoop || !host.crashGuardEnabled) {
