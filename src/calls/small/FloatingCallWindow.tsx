@@ -8,6 +8,7 @@ import {
   floatingDefaultPosition,
   type Handle,
   keepInPage,
+  type PageSize,
   resizeFloating,
 } from "./floating-place";
 
@@ -22,7 +23,12 @@ export function FloatingCallWindow({ active, containerRefCallback }: Props) {
   return active && createPortal(<FloatingWindow content={containerRefCallback} />, document.body);
 }
 
-const pageSize = () => ({ width: innerWidth, height: innerHeight });
+function pageSize(): PageSize {
+  const style = getComputedStyle(document.documentElement);
+  const heights = ["--titlebar-h", "--safe-top"].map((name) => style.getPropertyValue(name));
+  const top = heights.reduce((sum, height) => sum + (Number.parseFloat(height) || 0), 0);
+  return { width: innerWidth, height: innerHeight, top };
+}
 
 const styleOf = ({ x, y, width }: FloatingPlace) => ({
   translate: `${x}px ${y}px`,

@@ -7,7 +7,8 @@ const margin = 24;
 
 /** From the top left corner of the page, in pixels; the height follows from the width. */
 export type FloatingPlace = { readonly x: number; readonly y: number; readonly width: number };
-export type PageSize = { readonly width: number; readonly height: number };
+/** `top`: what lies above everything there, such as the title bar of a window without a frame. */
+export type PageSize = { readonly width: number; readonly height: number; readonly top: number };
 
 /** What the window is pulled by: "right" is an edge, "top-right" a corner. */
 export type Handle =
@@ -17,7 +18,7 @@ const clamp = (value: number, min: number, max: number) => Math.max(min, Math.mi
 
 export const floatingDefaultPosition = (width: number, page: PageSize) => ({
   x: Math.max(margin, page.width - width - margin),
-  y: Math.max(margin, page.height - width * FLOATING_ASPECT - margin),
+  y: Math.max(page.top + margin, page.height - width * FLOATING_ASPECT - margin),
 });
 
 /** The nearest place where all of the window is in reach; a page that is narrower makes it smaller. */
@@ -25,7 +26,7 @@ export function keepInPage({ x, y, ...place }: FloatingPlace, page: PageSize): F
   const width = clamp(place.width, minWidth, Math.max(minWidth, page.width));
   return {
     x: clamp(x, 0, Math.max(0, page.width - width)),
-    y: clamp(y, 0, Math.max(0, page.height - width * FLOATING_ASPECT)),
+    y: clamp(y, page.top, Math.max(page.top, page.height - width * FLOATING_ASPECT)),
     width,
   };
 }

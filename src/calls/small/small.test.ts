@@ -29,14 +29,21 @@ test.each([
   );
 });
 
-const page = { width: 1920, height: 1080 };
+const sized = (width: number, height: number) => ({ width, height, top: 0 });
+const page = sized(1920, 1080);
 const start = { x: 1000, y: 500, width: 320 };
 
 test("a window begins in the corner, and stays in reach on a smaller page", () => {
   expect(floatingDefaultPosition(320, page)).toEqual({ x: 1576, y: 876 });
-  expect(floatingDefaultPosition(320, { width: 300, height: 200 })).toEqual({ x: 24, y: 24 });
-  expect(keepInPage(start, { width: 800, height: 600 })).toEqual({ x: 480, y: 420, width: 320 });
-  expect(keepInPage(start, { width: 300, height: 600 })).toEqual({ x: 0, y: 431.25, width: 300 });
+  expect(floatingDefaultPosition(320, sized(300, 200))).toEqual({ x: 24, y: 24 });
+  expect(keepInPage(start, sized(800, 600))).toEqual({ x: 480, y: 420, width: 320 });
+  expect(keepInPage(start, sized(300, 600))).toEqual({ x: 0, y: 431.25, width: 300 });
+});
+
+test("no window gets under a title bar", () => {
+  const withBar = { ...page, top: 32 };
+  expect(keepInPage({ ...start, y: -50 }, withBar).y).toBe(32);
+  expect(resizeFloating({ ...start, y: 40 }, "top", 0, -90, withBar).y).toBe(32);
 });
 
 test.each([
