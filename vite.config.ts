@@ -39,6 +39,11 @@ export const alias = {
   "@": here("./src"),
 };
 
+/** By its name alone the router comes with the warnings that it has for developers. */
+const finishedRouter = {
+  "react-router": here("./node_modules/react-router/dist/production/index.mjs"),
+};
+
 /** For what shows texts without loading them first. */
 export const allTexts = { "./start-texts": here("./src/i18n/all-texts.ts") };
 
@@ -73,7 +78,7 @@ export default defineConfig({
     pagePolicy(),
     serviceWorker(),
   ],
-  resolve: { alias },
+  resolve: { alias: { ...alias, ...finishedRouter } },
   define: {
     __APP_VERSION__: JSON.stringify(manifest.version),
     __APP_COMMIT__: JSON.stringify(commit),

@@ -48,6 +48,11 @@ async function call(browser: Browser): Promise<Page> {
 async function openLink(browser: Browser): Promise<Page> {
   const page = await browser.newPage({ locale: "en-GB" });
   await page.addInitScript(watchPeers);
+  // The way in waits for nothing of the app behind it.
+  await page.route(/\/signed-in-app-/, async (route) => {
+    await page.getByLabel("Your name").waitFor();
+    await route.continue();
+  });
   await page.goto(link);
   return page;
 }

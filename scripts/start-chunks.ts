@@ -4,7 +4,7 @@ import type { Plugin, Rolldown } from "vite";
 const source = fileURLToPath(new URL("../src/", import.meta.url));
 
 /** In the order in which they come. A module that several need is in the first of them. */
-const files = ["index", "main", "signed-in-app", "hub"] as const;
+const files = ["index", "main", "wire", "signed-in-app", "hub"] as const;
 
 type StartFile = (typeof files)[number];
 type Graph = Pick<Rolldown.ChunkingContext, "getModuleInfo">;
@@ -37,6 +37,13 @@ function plan(graph: Graph): Map<string, StartFile> {
     // What libraries they need comes with them. Some hold far more than that.
     for (const id of modules) if (id.startsWith(source) && !places.has(id)) places.set(id, file);
   };
+  const putIcons = (folder: string, modules: readonly string[], file: StartFile) => {
+    const ofFolder = modules.filter((id) => id.startsWith(source + folder));
+    for (const icon of iconsIn(graph, ofFolder)) {
+      const id = `/icons/${icon}.mjs`;
+      if (!places.has(id)) places.set(id, file);
+    }
+  };
   const main = reach(graph, ["app/main.tsx"]);
   const app = reach(graph, ["app/signed-in-app.tsx"]);
   const hub = reach(graph, [
@@ -55,12 +62,24 @@ function plan(graph: Graph): Map<string, StartFile> {
   put(main, "main");
   // Whoever signs in waits for nothing of the app, and who is signed in for no form.
   const form = [...reach(graph, ["sign-in/screens.ts"])];
-  const ofForm = form.filter((id) => id.startsWith(`${source}sign-in/`));
   put(
-    form.filter((id) => !ofForm.includes(id)),
+    form.filter((id) => !id.startsWith(`${source}sign-in/`)),
     "main",
   );
-  for (const icon of iconsIn(graph, ofForm)) places.set(`/icons/${icon}.mjs`, "main");
+  putIcons("sign-in/", form, "main");
+  // Whoever opens the link of a call without an account asks the service too, and sees no screen of
+  // the app before they join.
+  const guest = [...reach(graph, ["calls/guest/GuestCallPage.tsx"])];
+  put(
+    guest.filter((id) => app.has(id)),
+    "wire",
+  );
+  putIcons("calls/guest/", guest, "wire");
+  // A few lines of style aren't worth a file.
+  put(
+    [...app].filter((id) => id.endsWith(".css")),
+    "main",
+  );
   put(app, "signed-in-app");
   put(hub, "hub");
   return places;

@@ -1,5 +1,6 @@
 import { createHashRouter, Outlet } from "react-router";
 import { useDeepLinks } from "@/shell/links/use-deep-links";
+import { fillSlots } from "@/shell/requests/slots";
 import { APP_ROUTE_ID, type AppRouter } from "@/shell/routes/app-route";
 import type { PageRoute } from "@/shell/routes/page-route";
 import { loadPart, loadStartPart } from "@/shell/stale-code";
@@ -17,10 +18,9 @@ const broughtRoutes = Object.values(
   }),
 ).flat();
 
-/** For a page that nobody signs in for: the signed-in app does the same for its own. */
-function fillSlots(): void {
+fillSlots.take(() => {
   loadPart(() => import("./rooms")).catch(() => {}); // The page does without, and has said why.
-}
+});
 
 function Root() {
   useDeepLinks();
@@ -49,12 +49,9 @@ export const appRouter: AppRouter = createHashRouter([
     HydrateFallback: AuthLoadingPage,
     children: [
       { path: "/", Component: StartGate },
-      ...broughtRoutes.map(({ path, load, hasSlots, isOfStart }) => ({
+      ...broughtRoutes.map(({ path, load, isOfStart }) => ({
         path,
-        lazy: async () => {
-          if (hasSlots) fillSlots();
-          return { Component: await (isOfStart ? loadStartPart : loadPart)(load) };
-        },
+        lazy: async () => ({ Component: await (isOfStart ? loadStartPart : loadPart)(load) }),
       })),
       { id: APP_ROUTE_ID, path: "*", Component: GuardedApp },
     ],

@@ -61,7 +61,7 @@ export const createRpcClients = (transport: RpcTransport) => ({
   sync: createServiceClient(SyncService, transport),
 });
 
-function createServiceClient<Service extends DescService>(
+export function createServiceClient<Service extends DescService>(
   service: Service,
   transport: RpcTransport,
 ): ServiceClient<Service> {

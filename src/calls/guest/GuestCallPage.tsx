@@ -2,15 +2,12 @@ import { Suspense, useEffect, useState } from "react";
 import { useParams } from "react-router";
 import { currentSession, useSession } from "@/identity/identity";
 import { useValue } from "@/lib/store/hooks";
-import { lazyPart } from "@/shell/lazy-part";
 import { LanguageSwitch } from "@/ui/controls/LanguageSwitch";
 import { Spinner } from "@/ui/controls/Spinner";
 import { CallEndCard } from "./CallEndCard";
 import { GuestCall } from "./guest-call";
+import { GuestRoom } from "./guest-room-part";
 import { JoinCard } from "./JoinCard";
-
-/** The call itself comes with its first guest. */
-const GuestRoom = lazyPart(async () => (await import("./GuestRoom")).GuestRoom);
 
 /** What a call link opens: the way into its call, with an account or without one. */
 export function GuestCallPage() {

@@ -3,6 +3,7 @@ import { disconnectReasons } from "@/derived/calls/media-room";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
+import { fillSlots } from "@/shell/requests/slots";
 import { CallSessionWiring, openCallRoom } from "../room/entry";
 import { CallObserver } from "../stats/entry";
 import { CallView } from "../view/entry";
@@ -13,6 +14,7 @@ type Props = { call: GuestCall; place: GuestPlace };
 /** The call of a guest: its media room for as long as it is drawn, and the same view as in the app. */
 export function GuestRoom({ call, place }: Props) {
   const translate = useTranslate();
+  useEffect(fillSlots, []);
   const { callId, timelineId, livekitToken, livekitUrl } = place;
   useEffect(
     () =>

@@ -1,6 +1,6 @@
 import type { PreviewLinkResponse_CallPreview } from "@proto/ulmera/v1/rpc/invite_pb";
 import { CircleAlert } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { clientAtom } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
@@ -17,6 +17,7 @@ import { Avatar } from "@/ui/peer/Avatar";
 import { peerColorVar } from "@/ui/peer/colours";
 import { GuestLegalNotice } from "./GuestLegalNotice";
 import type { GuestCall } from "./guest-call";
+import { GuestRoom } from "./guest-room-part";
 import { readGuestName } from "./guest-storage";
 
 type Props = { call: GuestCall; isJoining: boolean; hasFailed?: boolean };
@@ -91,6 +92,8 @@ function GuestForm({ call, isJoining, hasFailed }: Required<Props>) {
   const translate = useTranslate();
   const [name, setName] = useState(readGuestName);
   const [isNameMissing, setNameMissing] = useState(false);
+  // Comes while they give their name. What fails now is tried again when they join.
+  useEffect(() => void GuestRoom.load().catch(() => {}), []);
   const join = (event: FormEvent) => {
     event.preventDefault();
     const trimmed = name.trim();

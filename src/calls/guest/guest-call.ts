@@ -1,9 +1,9 @@
 import type { JoinCallAsGuestResponse } from "@proto/ulmera/v1/rpc/call_pb";
 import type { PreviewLinkResponse } from "@proto/ulmera/v1/rpc/invite_pb";
-import { disposeClient, startGuestClient } from "@/client/boot/boot-client";
 import type { UlmeraClient } from "@/client/current-client";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
+import { loadPart } from "@/shell/stale-code";
 import { pageLog } from "@/telemetry/page-log";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { createGuestRpc, type GuestRpc } from "./guest-rpc";
@@ -30,6 +30,10 @@ export type GuestCallState =
   | { readonly name: "joining" | "left" | "removed" | "expired" }
   | { readonly name: "inCall"; readonly place: GuestPlace };
 
+/** Whoever only looks at the link needs no client, and that is most of the app's code. */
+const loadClients = () => loadPart(() => import("@/client/boot/boot-client"));
+type Clients = Awaited<ReturnType<typeof loadClients>>;
+
 /** Nobody waits longer for the service to hear that a guest has left. */
 const longestFarewellMs = 2000;
 
@@ -46,8 +50,9 @@ const longestFarewellMs = 2000;
 export class GuestCall {
   readonly state = new ValueStore<GuestCallState>({ name: "preview" });
   readonly preview = new ValueStore<LinkPreview>(null);
-  /** The client that this call gave the page. */
+  /** The client that this call gave the page, and what takes it away. */
   #client: UlmeraClient | null = null;
+  #disposeClient = () => {};
   /** What has to end before the next join: it speaks in another name. */
   #farewell: Promise<unknown> = Promise.resolve();
   #looking: Promise<void>;
@@ -137,10 +142,12 @@ export class GuestCall {
     await Promise.all([this.#farewell, this.#looking]);
     this.line.setGuestToken(token);
     try {
+      const clients = await loadClients();
       const request = { secret: this.secret, displayName };
       const answer = await this.line.rpc.call.joinCallAsGuest(request);
       if (this.#isOver) return false;
-      this.#enter(answer, token ?? new TextDecoder().decode(answer.guestSessionToken), displayName);
+      const pass = token ?? new TextDecoder().decode(answer.guestSessionToken);
+      this.#enter(clients, answer, pass, displayName);
       return true;
     } catch (error) {
       if (this.#isOver) return false;
@@ -152,7 +159,12 @@ export class GuestCall {
     }
   }
 
-  #enter(answer: JoinCallAsGuestResponse, token: string, displayName: string): void {
+  #enter(
+    { startGuestClient, disposeClient }: Clients,
+    answer: JoinCallAsGuestResponse,
+    token: string,
+    displayName: string,
+  ): void {
     const { me, callTimelineId, livekitToken, livekitUrl } = answer;
     const [selfId, callId] = [uuidToString(me?.userId), uuidToString(me?.callId)];
     const timelineId = uuidToString(callTimelineId);
@@ -164,6 +176,7 @@ export class GuestCall {
       onAuthLost: () => this.#expire(client),
     });
     this.#client = client;
+    this.#disposeClient = disposeClient;
     // What a guest may do has to be known even if the next answer is lost: the microphone is on already.
     client.calls.absorbParticipant(me);
     // Fills the client's own tables with the call.
@@ -183,6 +196,6 @@ export class GuestCall {
   #dropClient(): void {
     if (!this.#client) return;
     this.#client = null;
-    disposeClient();
+    this.#disposeClient();
   }
 }

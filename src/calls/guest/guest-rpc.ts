@@ -1,7 +1,9 @@
+import { CallService } from "@proto/ulmera/v1/rpc/call_pb";
+import { InviteService } from "@proto/ulmera/v1/rpc/invite_pb";
 import { resolveWsUrl } from "@/client/boot/ws-url";
 import { appConfig } from "@/lib/app-config";
 import { appTelemetry } from "@/telemetry/app-telemetry";
-import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
+import { createServiceClient, type RpcClients } from "@/wire/rpc-clients";
 import { createRpcTransport } from "@/wire/rpc-transport";
 
 export type GuestRpc = {
@@ -20,7 +22,10 @@ export function createGuestRpc(): GuestRpc {
     auth: { getToken: () => guestToken },
   });
   return {
-    rpc: createRpcClients(transport),
+    rpc: {
+      call: createServiceClient(CallService, transport),
+      invite: createServiceClient(InviteService, transport),
+    },
     setGuestToken(token) {
       guestToken = token;
     },

@@ -1,4 +1,4 @@
-import { type MediaPolicy, StreamTier } from "@proto/ulmera/v1/domain/call_pb";
+import type { MediaPolicy, StreamTier } from "@proto/ulmera/v1/domain/call_pb";
 import { randomText } from "@/lib/random-text";
 import { derived } from "@/lib/store/derived";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
@@ -49,7 +49,9 @@ const idle: CallState = {
 };
 
 const callState = new ValueStore(idle);
-const screenTier = new ValueStore(StreamTier.UNSPECIFIED);
+/** Called by its name, it would bring the whole schema to whoever signs in. */
+const unspecified: StreamTier = 0;
+const screenTier = new ValueStore<StreamTier>(unspecified);
 const isReconnecting = new ValueStore(false);
 
 export const callStateStore: Readable<CallState> = callState;
@@ -91,7 +93,7 @@ export function setCallSession(session: CallSession | null): void {
   if (session?.callId === leftCallId) leftCallId = null;
   const instanceId = session && randomText();
   change({ activeSession: session, instanceId, isConnecting: false });
-  screenTier.set(session?.mediaPolicy?.defaultScreen ?? StreamTier.UNSPECIFIED);
+  screenTier.set(session?.mediaPolicy?.defaultScreen ?? unspecified);
   isReconnecting.set(false);
   writeCallResumeId(session?.callId ?? null);
   if (session) postCallClaim(session.callId);
@@ -100,7 +102,7 @@ export function setCallSession(session: CallSession | null): void {
 function reset(): void {
   writeCallResumeId(null);
   callState.set(idle);
-  screenTier.set(StreamTier.UNSPECIFIED);
+  screenTier.set(unspecified);
 }
 
 /** Tells the service nothing. With an instance it ends that session alone. */

@@ -13,6 +13,4 @@ export type PageRoute = {
   readonly load: () => Promise<ComponentType>;
   /** Where the app may begin: its texts are there from the start. */
   readonly isOfStart?: boolean;
-  /** It has slots for what other folders bring; they are filled a little later. */
-  readonly hasSlots?: boolean;
 };
