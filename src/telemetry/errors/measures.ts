@@ -9,15 +9,19 @@ const hex = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(
 const pool = new Uint8Array(16 * 64);
 let next = pool.length;
 
-/** A random id. `crypto.randomUUID` is missing on pages that came without encryption. */
-export function id(): string {
+function randomByte(): number {
   if (next === pool.length) {
     crypto.getRandomValues(pool);
     next = 0;
   }
+  return pool[next++] as number;
+}
+
+/** A random id. `crypto.randomUUID` is missing on pages that came without encryption. */
+export function id(): string {
   let text = "";
   for (let index = 0; index < 16; index++) {
-    let byte = pool[next++] as number;
+    let byte = randomByte();
     if (index === 6) byte = (byte & 15) | 64;
     if (index === 8) byte = (byte & 63) | 128;
     if (index === 4 || index === 6 || index === 8 || index === 10) text += "-";
@@ -27,4 +31,8 @@ export function id(): string {
 }
 
 /** A random id of a trace, or with 16 digits of a span. */
-export const hexId = (digits: 16 | 32): string => id().replaceAll("-", "").slice(0, digits);
+export function hexId(digits: 16 | 32): string {
+  let text = "";
+  while (text.length < digits) text += hex[randomByte()];
+  return text;
+}

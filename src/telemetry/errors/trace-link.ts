@@ -29,18 +29,16 @@ export function correlation(explicit?: Context): { context: Context; link?: Trac
   return { context: trace.setSpanContext(ROOT_CONTEXT, { ...found.span }), link: found.link };
 }
 
-function find(explicit?: Context): { span: SpanContext; link: TraceLink } | undefined {
-  const candidates = [
-    ["explicit", explicit],
-    ["active", context.active()],
-  ] as const;
-  for (const [origin, candidate] of candidates) {
-    const span = spanOf(candidate);
-    // Valid ids may still be written in capitals.
-    if (!span || !isSpanContextValid(span)) continue;
-    const { traceId, spanId, traceFlags } = span;
-    if (traceId !== traceId.toLowerCase() || spanId !== spanId.toLowerCase()) continue;
-    return { span, link: { traceId, spanId, traceFlags, origin } };
-  }
-  return undefined;
+type Found = { span: SpanContext; link: TraceLink };
+
+function linkIn(candidate: Context | undefined, origin: TraceLink["origin"]): Found | undefined {
+  const span = spanOf(candidate);
+  if (!span || !isSpanContextValid(span)) return undefined;
+  const { traceId, spanId, traceFlags } = span;
+  // Valid ids may still be written in capitals.
+  if (traceId !== traceId.toLowerCase() || spanId !== spanId.toLowerCase()) return undefined;
+  return { span, link: { traceId, spanId, traceFlags, origin } };
 }
+
+const find = (explicit?: Context): Found | undefined =>
+  linkIn(explicit, "explicit") ?? linkIn(context.active(), "active");

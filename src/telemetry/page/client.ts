@@ -145,7 +145,7 @@ class PageTelemetry implements PageTelemetryClient {
 
   event(name: string, attributes: Attributes = {}, carrier?: TraceCarrier): void {
     if (this.#isClosed) return;
-    this.#tell(name, normalizeAttributes(attributes), contextFromCarrier(carrier));
+    this.#tell(name, normalizeAttributes(attributes, this.#clean), contextFromCarrier(carrier));
   }
 
   #tell(name: string, flat: FlatAttributes, context: Context): void {
@@ -336,7 +336,7 @@ class PageTelemetry implements PageTelemetryClient {
     parent: TraceCarrier | undefined,
     links: readonly TraceCarrier[] = [],
   ): SpanRecord {
-    const attributes = normalizeAttributes(given);
+    const attributes = normalizeAttributes(given, this.#clean);
     const parentContext = contextFromCarrier(parent);
     const span = this.#signals.tracer.startSpan(
       name,
