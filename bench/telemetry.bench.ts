@@ -40,21 +40,22 @@ type Side = { service: TestService; page: Page; session: CDPSession };
 
 const chatRow = (page: Page) => page.locator("[data-left-peer-key]").first();
 
-/** A message in one chat after another, by the owner of each. */
-async function write(service: TestService): Promise<void> {
-  const text = create(FormattedTextSchema, {
-    text: "What happened next in this chat, told in some ten words",
-  });
+/** A message in one chat after another, by the owner of each, and a word that the last one begins with. */
+async function write(service: TestService, pauseMs: number, lastWord = ""): Promise<void> {
   const chats = service.engine
     .look((tx) => tx.tables.chats.where("1"))
     .filter(({ ownerUserId }) => idText(ownerUserId));
   for (let index = 0; index < MESSAGES; index++) {
     const chat = chats[(index * 7) % chats.length] as (typeof chats)[number];
+    const words = "What happened next in this chat, told in some ten words";
+    const text = create(FormattedTextSchema, {
+      text: index === MESSAGES - 1 ? `${lastWord} ${words}` : words,
+    });
     const writer = { userId: idText(chat.ownerUserId), origin: "" };
     service.engine.transact((tx) =>
       sendMessage(tx, idText(chat.timelineId), writer, { text, fileIds: [] } as unknown as Content),
     );
-    if (index % 10 === 9) await wait(20);
+    if (index % 10 === 9) await wait(pauseMs);
   }
 }
 
@@ -103,7 +104,23 @@ test("the page with telemetry and without", async ({ browser }) => {
     await doIt();
     return (await rest(session)) - before;
   };
-  await compare("work for 1,000 live messages", (side) => work(side, () => write(side.service)));
+  await compare("work for 1,000 live messages", (side) =>
+    work(side, () => write(side.service, 20)),
+  );
+  /** As fast as the service takes them, which here also reads the telemetry: some 40 ms of it. */
+  const untilSeen = async ({ service, page, session }: Side) => {
+    const startedAt = Date.now();
+    const lastWord = `Last-${startedAt}`;
+    const seen = page.evaluate(async (word) => {
+      while (!document.body.textContent?.includes(word)) await new Promise(requestAnimationFrame);
+      return Date.now();
+    }, lastWord);
+    await write(service, 0, lastWord);
+    const seenAt = await seen;
+    await rest(session);
+    return seenAt - startedAt;
+  };
+  await compare("1,000 live messages until the last is seen", untilSeen);
   await compare("work for a scroll through the chats", (side) =>
     work(side, () =>
       side.session.send("Input.synthesizeScrollGesture", {

@@ -27,3 +27,42 @@ export const untilIdle = (): Promise<void> =>
     if (typeof requestIdleCallback !== "function") setTimeout(resolve);
     else requestIdleCallback(() => resolve(), { timeout: 1000 });
   });
+
+const doneAtOnce = 20;
+
+/** Does many small things, in the order in which they came, when the page has nothing more urgent to do. */
+export class IdleQueue {
+  #waiting: (() => void)[] = [];
+  #isPlanned = false;
+
+  /** When so many wait, they are done at once. */
+  constructor(private readonly most: number) {}
+
+  add(work: () => void): void {
+    this.#waiting.push(work);
+    if (this.#waiting.length >= this.most) this.finish();
+    else this.#plan();
+  }
+
+  /** Does now what still waits. */
+  finish(): void {
+    const waiting = this.#waiting;
+    this.#waiting = [];
+    for (const work of waiting) work();
+  }
+
+  #plan(): void {
+    if (this.#isPlanned) return;
+    this.#isPlanned = true;
+    if (typeof requestIdleCallback !== "function") setTimeout(() => this.#go(() => true));
+    else requestIdleCallback((idle) => this.#go(() => idle.timeRemaining() > 0), { timeout: 1000 });
+  }
+
+  #go(hasTime: () => boolean): void {
+    this.#isPlanned = false;
+    do {
+      for (const work of this.#waiting.splice(0, doneAtOnce)) work();
+    } while (this.#waiting.length > 0 && hasTime());
+    if (this.#waiting.length > 0) this.#plan();
+  }
+}

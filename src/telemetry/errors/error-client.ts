@@ -1,10 +1,10 @@
-import type { Context, HrTime } from "@opentelemetry/api";
+import type { HrTime } from "@opentelemetry/api";
 import type { LogAttributes, Logger } from "@opentelemetry/api-logs";
 import { isRecord } from "@/lib/is-record";
 import { budgetSnapshot } from "./budget-snapshot";
 import { exceptionReader, type ReadException } from "./exception-reader";
 import { materialize } from "./materialize";
-import { id, mono, nano } from "./measures";
+import { id, moment, mono, nano } from "./measures";
 import type {
   AppDebugException,
   AppDebugSnapshot,
@@ -24,6 +24,7 @@ import type {
 import { tokenBucket } from "./token-bucket";
 import { correlation, traceLink } from "./trace-link";
 import type {
+  BreadcrumbOptions,
   CaptureOptions,
   CaptureResult,
   ContextOptions,
@@ -131,12 +132,12 @@ class Client implements ErrorClient {
     return this.#capture(error, options, "manual");
   }
 
-  addBreadcrumb(name: string, data?: unknown, options: ContextOptions = {}): HistoryResult {
-    return this.#add("breadcrumb", name, data, options.context);
+  addBreadcrumb(name: string, data?: unknown, options: BreadcrumbOptions = {}): HistoryResult {
+    return this.#add("breadcrumb", name, data, options);
   }
 
   recordState(name: string, options: ContextOptions = {}): HistoryResult {
-    return this.#add("state", name, undefined, options.context);
+    return this.#add("state", name, undefined, options);
   }
 
   registerState<State>(name: string, source: StateSource<State>): () => void {
@@ -377,7 +378,7 @@ class Client implements ErrorClient {
     kind: HistoryItem["kind"],
     name: string,
     data: unknown,
-    context: Context | undefined,
+    { context, at = moment() }: BreadcrumbOptions,
   ): HistoryResult {
     const isRefused = this.#isClosed || this.#isDiagnosing || this.#isPolicyRunning;
     if (isRefused || !this.#keepsHistory || !name) {
@@ -391,8 +392,8 @@ class Client implements ErrorClient {
     }
     const itemId = id();
     const sequence = this.#nextSequence();
-    const timestampUnixNano = nano();
-    const monotonicMs = mono();
+    const timestampUnixNano = nano(at.unixMs);
+    const { monotonicMs } = at;
     const trace = traceLink(context);
     // Written out twice: each live message makes several, and putting them together costs as much again.
     this.#history.push(

@@ -1,8 +1,12 @@
+import type { Moment } from "./types";
+
 /** Milliseconds since 1970 as the text of nanoseconds, which no number holds exactly. */
 export const nano = (milliseconds = Date.now()): string => `${milliseconds}000000`;
 
 /** Orders and ages what happens in one program. Means nothing elsewhere. */
 export const mono = (): number => performance.now();
+
+export const moment = (): Moment => ({ unixMs: Date.now(), monotonicMs: mono() });
 
 const hex = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, "0"));
 /** Asking for random bytes takes longer than all the rest of a breadcrumb: so many come at once. */

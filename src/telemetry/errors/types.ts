@@ -34,6 +34,12 @@ export type ErrorClientOptions = {
 
 export type ContextOptions = { readonly context?: Context };
 
+/** One moment, for people and for the order of things. */
+export type Moment = { readonly unixMs: number; readonly monotonicMs: number };
+
+/** `at` is for what is only told later. */
+export type BreadcrumbOptions = ContextOptions & { readonly at?: Moment };
+
 type Included = ContextOptions & {
   readonly includeHistory?: boolean;
   readonly includeRegisteredState?: boolean;
@@ -98,7 +104,7 @@ export type ErrorClientStats = {
  */
 export type ErrorClient = {
   captureException(error: unknown, options?: CaptureOptions): CaptureResult;
-  addBreadcrumb(name: string, data?: unknown, options?: ContextOptions): HistoryResult;
+  addBreadcrumb(name: string, data?: unknown, options?: BreadcrumbOptions): HistoryResult;
   /** Remembers what the source of that name says now. */
   recordState(name: string, options?: ContextOptions): HistoryResult;
   /** Gives the function that forgets the source. */

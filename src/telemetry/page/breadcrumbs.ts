@@ -26,7 +26,9 @@ export function telemetryUrlKey(address: string | URL): string {
 }
 
 export function installBrowserBreadcrumbs(
-  client: ErrorClient,
+  client: Pick<ErrorClient, "onDispose"> & {
+    addBreadcrumb(name: string, data: object, options: { readonly context: Context }): void;
+  },
   options: BrowserBreadcrumbOptions,
 ): Undo {
   const page = window as Window & { [mark]?: object };

@@ -1,12 +1,13 @@
 import { type Context, ROOT_CONTEXT, SpanKind, SpanStatusCode, trace } from "@opentelemetry/api";
 import { hasDatabases } from "@/lib/has-databases";
+import { IdleQueue } from "@/lib/idle";
 import { isRecord } from "@/lib/is-record";
 import { pathHider } from "@/lib/telemetry/hide-paths";
 import { diagnosticValue } from "@/lib/telemetry/sanitize";
 import { ActiveOperations } from "../active-operations";
 import type { LogLevelName, PageTelemetryClient, PageTelemetryOptions } from "../app-telemetry";
 import { errorClientDefaults } from "../errors/defaults";
-import { id } from "../errors/measures";
+import { id, moment } from "../errors/measures";
 import type { CaptureOptions, SnapshotOptions, SnapshotResult } from "../errors/types";
 import {
   type Attributes,
@@ -17,7 +18,7 @@ import {
 } from "../operations";
 import { type BrowserErrorClient, createBrowserErrorClient } from "../outbox/browser-error-client";
 import { createTabErrorOutboxNames, type TabErrorOutboxNames } from "../outbox/tab-names";
-import { signalUrls } from "../signal-limits";
+import { mostWaiting, signalUrls } from "../signal-limits";
 import type { OpenSpan, Signals } from "../signals";
 import type { TraceCarrier } from "../trace-carrier";
 import { carrierSetter, contextFromCarrier, tracePropagator } from "../trace-context";
@@ -84,6 +85,8 @@ class PageTelemetry implements PageTelemetryClient {
   readonly #isInstrumented: boolean;
   readonly #operations = new ActiveOperations();
   readonly #disposers: (() => void)[] = [];
+  /** Several records come with each live message, and nobody waits for them. Errors tell of all before. */
+  readonly #later = new IdleQueue(mostWaiting);
   readonly #inUse = new Set<string>();
   /** By name: what the app tells of itself, whoever is signed in. */
   readonly #states = new Map<string, { readonly read: () => unknown; unregister: () => void }>();
@@ -151,22 +154,31 @@ class PageTelemetry implements PageTelemetryClient {
   #tell(name: string, flat: FlatAttributes, context: Context): void {
     if (this.#isClosed) return;
     this.#operations.progress(context);
-    this.#errors.addBreadcrumb(name, flat, { context });
-    this.#signals.events.add(1, { kind: telemetryKind(name) });
-    this.#signals.logger.emit({
-      body: this.#clean(name),
-      severityNumber: severities.debug,
-      severityText: "DEBUG",
-      context,
-      attributes: { ...flat, "event.name": name, ...this.#whose() },
+    const at = moment();
+    this.#later.add(() => {
+      this.#errors.addBreadcrumb(name, flat, { context, at });
+      this.#signals.events.add(1, { kind: telemetryKind(name) });
+      this.#signals.logger.emit({
+        body: this.#clean(name),
+        severityNumber: severities.debug,
+        severityText: "DEBUG",
+        timestamp: at.unixMs,
+        context,
+        attributes: { ...flat, "event.name": name, ...this.#whose() },
+      });
     });
+  }
+
+  #remember(name: string, data: unknown, context?: Context): void {
+    const at = moment();
+    this.#later.add(() => this.#errors.addBreadcrumb(name, data, { context, at }));
   }
 
   log(namespace: string, level: LogLevelName, message: string, data?: object): void {
     if (this.#isClosed) return;
     const safe = this.#plain(data);
     const body = this.#clean(message);
-    this.#errors.addBreadcrumb(`log.${namespace}`, { level, message: body, data: safe });
+    this.#remember(`log.${namespace}`, { level, message: body, data: safe });
     const error = level === "error" ? errorIn(data) : undefined;
     if (error) {
       this.capture(error, { handled: true, groupKey: namespace });
@@ -204,7 +216,7 @@ class PageTelemetry implements PageTelemetryClient {
   transition(name: string, previous: unknown, current: unknown): void {
     if (this.#isClosed) return;
     const change = diagnosticValue({ previous, current }, transitionBytes, this.#clean);
-    this.#errors.addBreadcrumb(`${name}.changed`, change);
+    this.#remember(`${name}.changed`, change);
     this.#signals.events.add(1, { kind: telemetryKind(name) });
   }
 
@@ -216,6 +228,7 @@ class PageTelemetry implements PageTelemetryClient {
       this.#adopted = [];
       // Their last events still belong to who leaves.
       this.#operations.interruptAll();
+      this.#later.finish();
       this.#stopBreadcrumbs();
       retired.errors.dispose();
       this.#account = account;
@@ -233,6 +246,7 @@ class PageTelemetry implements PageTelemetryClient {
   }
 
   async flush(): Promise<void> {
+    this.#later.finish();
     await Promise.allSettled([
       this.#errors.flush(),
       this.#signals.flush(),
@@ -243,6 +257,7 @@ class PageTelemetry implements PageTelemetryClient {
   async shutdown(): Promise<void> {
     if (this.#isClosed) return;
     this.#operations.interruptAll();
+    this.#later.finish();
     this.#isClosed = true;
     for (const dispose of this.#disposers) dispose();
     this.#stopBreadcrumbs();
@@ -258,6 +273,7 @@ class PageTelemetry implements PageTelemetryClient {
 
   snapshot(options?: SnapshotOptions): SnapshotResult {
     if (this.#isClosed) return { status: "unavailable", reason: "closed" };
+    this.#later.finish();
     return this.#errors.snapshot(options);
   }
 
@@ -321,7 +337,12 @@ class PageTelemetry implements PageTelemetryClient {
       state.unregister = errors.registerState(name, { read: () => this.#plain(state.read()) });
     }
     if (!this.#isInstrumented) return;
-    this.#stopBreadcrumbs = installBrowserBreadcrumbs(errors, {
+    const remembers = {
+      addBreadcrumb: (name: string, data: object, { context }: { readonly context: Context }) =>
+        this.#remember(name, data, context),
+      onDispose: errors.onDispose,
+    };
+    this.#stopBreadcrumbs = installBrowserBreadcrumbs(remembers, {
       fetch: true,
       xhr: true,
       navigation: true,
@@ -387,6 +408,7 @@ class PageTelemetry implements PageTelemetryClient {
 
   #capture(error: unknown, options: CaptureOptions, errors: BrowserErrorClient): void {
     if (this.#isClosed || errors !== this.#errors) return;
+    this.#later.finish();
     const startedAt = performance.now();
     let span: OpenSpan | undefined;
     try {

@@ -174,9 +174,13 @@ export function signalsElsewhere(given: SignalOptions): Signals {
       },
     },
     logger: {
-      emit({ context, ...log }) {
+      emit({ context, timestamp, ...log }) {
         const span = context && trace.getSpanContext(context);
-        keep(told.logs, { ...log, at: Date.now(), span: span && toldContext(span) });
+        keep(told.logs, {
+          ...log,
+          at: Number(timestamp ?? Date.now()),
+          span: span && toldContext(span),
+        });
         note();
       },
     },
