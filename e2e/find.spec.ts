@@ -239,10 +239,13 @@ test("steps of a new chat go back one by one, and keep who was chosen", async ({
   await expect(page.getByRole("button", { name: "New chat" })).toBeFocused();
 });
 
-test("on a phone Back leaves a new chat step by step, and never returns to a link that was followed", async ({
+test("Back leaves a new chat step by step, and never returns to a link that was followed", async ({
   browser,
 }) => {
-  const page = await openAs(browser, anna, phone);
+  for (const options of [phone, wide]) await leaveNewChat(await openAs(browser, anna, options));
+});
+
+async function leaveNewChat(page: Page): Promise<void> {
   const title = page.getByLabel("Title");
   await findChat(page, "Saved Messages");
   await press(page, "New chat");
@@ -262,4 +265,4 @@ test("on a phone Back leaves a new chat step by step, and never returns to a lin
   await expect(page.getByRole("button", { name: "Message", exact: true })).toBeVisible();
   await page.goBack();
   await expect(page.getByRole("button", { name: "New chat" })).toBeVisible();
-});
+}

@@ -7,7 +7,6 @@ import { uuidToString } from "@/schema/ids";
 import { type CreateKind, navigationState } from "@/shell/navigation/navigation-state";
 import { focusFirstField } from "@/ui/focus-first-field";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
-import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { CreatePeerDetailsForm } from "./CreatePeerDetailsForm";
 import { CreatePeerPeopleStep } from "./CreatePeerPeopleStep";
 import { CreatePeerStep } from "./CreatePeerStep";
@@ -81,10 +80,9 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
 
   const screen = screenOf(plan);
   const change = (changes: Partial<Plan>) => setPlan({ ...plan, ...changes });
-  // On a phone the steps are pages, and Back leaves only the last one: what was typed stays.
-  const hasPages = useWindowSizeClass() === "compact" && isPresent;
-  useHistoryLayer(hasPages && screen !== "start", backToCreateStart);
-  useHistoryLayer(hasPages && screen === "details", () => change({ step: "people" }));
+  // Back leaves only the last step: what was typed stays.
+  useHistoryLayer(isPresent && screen !== "start", backToCreateStart);
+  useHistoryLayer(isPresent && screen === "details", () => change({ step: "people" }));
   const key = `${kind} ${screen}`;
   const [shown, setShown] = useState({ key, screen, isForward: true });
   if (shown.key !== key) {

@@ -97,6 +97,18 @@ test("a layer that opens anew when Back uncovers its entry keeps it", () => {
   expect([history.at, back.mock.calls.length]).toEqual([1, 1]);
 });
 
+test("whoever goes on beside a layer, and back, finds it open", () => {
+  const { history, closed, open, settle } = setUp();
+  open("form");
+  history.push({ idx: 1 });
+  history.push({ idx: 2 });
+  for (const expected of [[], [], ["form"]]) {
+    history.back();
+    settle();
+    expect(closed).toEqual(expected);
+  }
+});
+
 test("a layer that opens while a step back runs gets its entry afterwards", () => {
   const { history, stack, closed, open, settle } = setUp();
   open("menu");

@@ -34,6 +34,8 @@ type Layer = {
   close: () => void;
   /** Opened while returning: its entry comes after the pop, which must not close it. */
   isWaiting: boolean;
+  /** The router's entry that it lies over. */
+  routerIndex?: number;
 };
 
 const layersKey = "ulmera:layers";
@@ -120,7 +122,8 @@ export function createLayerStack(history: PageHistory): LayerStack {
     const layer = registry.get(id);
     if (!layer) return;
     layer.isWaiting = false;
-    const { layers } = currentEntry();
+    const { layers, routerIndex } = currentEntry();
+    layer.routerIndex = routerIndex;
     if (layers.at(-1) === id) return;
     const below = layers.filter((other) => other !== id && registry.has(other));
     history.push(withLayers([...below, id]));
@@ -141,8 +144,10 @@ export function createLayerStack(history: PageHistory): LayerStack {
     const isOwnStep = isReturning;
     arrive();
     shown = readEntry(history.state());
+    const isFurtherOn = ({ routerIndex = 0 }: Layer) => (shown.routerIndex ?? 0) > routerIndex;
     for (const [id, layer] of [...registry].reverse()) {
-      if (layer.isWaiting || shown.layers.includes(id)) continue;
+      // Beside a layer that leaves a part of the page free the user may have gone on to other places.
+      if (layer.isWaiting || shown.layers.includes(id) || isFurtherOn(layer)) continue;
       registry.delete(id);
       layer.close();
     }
