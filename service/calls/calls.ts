@@ -20,6 +20,7 @@ import {
   leaveCall,
   type Place,
   partnerIn,
+  putOut,
   requireCall,
   rosterOf,
 } from "./roster";
@@ -123,8 +124,7 @@ export const callMethods = (media: Media, rooms: MediaRooms): Handlers<typeof Ca
     const known = requireParticipant(tx, place.call, target);
     if (kick) {
       losePlace(tx, room, target);
-      leaveCall(tx, place, target);
-      tx.outcome.afterwards.push(() => rooms.remove(room, target));
+      putOut(tx, place, target);
       return { participant: known };
     }
     noteRights(tx, room, target, known.grants, grants);

@@ -1,6 +1,6 @@
 import type { Transaction } from "../core/transaction";
 import { endSession } from "../identity/sessions";
-import { leaveCall, requireCall } from "./roster";
+import { putOut, requireCall } from "./roster";
 
 /** People without an account, each with the one session that their link gave them. */
 export const guestLayout = `
@@ -15,7 +15,7 @@ export function dismissGuests(tx: Transaction, inviteId: string): void {
   const guests = tx.database.all<Guest>("SELECT * FROM guests WHERE invite = ?", inviteId);
   for (const { user, session } of guests) {
     for (const { callId } of tx.tables.callParticipants.where("user = ?", user)) {
-      leaveCall(tx, requireCall(tx, callId), user);
+      putOut(tx, requireCall(tx, callId), user);
     }
     endSession(tx, { id: session, account: user });
   }

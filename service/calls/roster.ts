@@ -155,6 +155,12 @@ export function leaveCall(tx: Transaction, { call, chat }: Place, userId: string
   if (rosterOf(tx, call).length === 0) endSession(tx, { call, chat }, userId);
 }
 
+/** The same for whom somebody else wants out: their page hears and says nothing from then on. */
+export function putOut(tx: Transaction, place: Place, userId: string): void {
+  leaveCall(tx, place, userId);
+  tx.outcome.cutOff.push({ callId: idText(place.call.id), userId });
+}
+
 function endSession(tx: Transaction, { call, chat }: Place, lastId: string): void {
   const session = tx.database.one<Session>(
     "DELETE FROM call_sessions WHERE call = ? RETURNING *",
@@ -195,10 +201,10 @@ function endDirectCall(tx: Transaction, { call, chat }: Place, session: Session)
   });
 }
 
-/** Somebody who gets out of a chat leaves its call, and those of its topics. */
+/** Somebody who gets out of a chat gets out of its call, and those of its topics. */
 export function leaveCallsOf(tx: Transaction, chats: readonly Chat[], userId: string): void {
   for (const chat of chats) {
     const call = tx.tables.calls.get(idText(chat.callId));
-    if (call) leaveCall(tx, { call, chat }, userId);
+    if (call) putOut(tx, { call, chat }, userId);
   }
 }

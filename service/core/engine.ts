@@ -50,6 +50,8 @@ export class Engine {
   print: (line: string) => void = () => {};
   /** Mails what happened to those who are away. */
   sendNotices: (notices: Outcome["notices"]) => void = () => {};
+  /** Ends the sound and pictures of those who were taken out of a call. */
+  cutOff: (people: Outcome["cutOff"]) => void = () => {};
   /** Hears of every change of the data: due times may have moved. */
   onCommit: () => void = () => {};
 
@@ -89,6 +91,7 @@ export class Engine {
     const steps = [
       () => this.hub.deliver(outcome),
       () => this.sendNotices(outcome.notices),
+      () => this.cutOff(outcome.cutOff),
       ...outcome.afterwards,
       this.onCommit,
     ];

@@ -48,6 +48,8 @@ export type Outcome = {
   endedSessions: string[];
   /** What people who are away want to get by mail. */
   notices: { userId: string; notification: Notification }[];
+  /** People who were taken out of a call. */
+  cutOff: { callId: string; userId: string }[];
   /** What else is to be done outside of the data. */
   afterwards: (() => void)[];
 };
@@ -68,6 +70,7 @@ export class Transaction {
     presence: [],
     endedSessions: [],
     notices: [],
+    cutOff: [],
     afterwards: [],
   };
   readonly #log: EventLog;

@@ -1,4 +1,6 @@
 // @vitest-environment happy-dom
+import { create } from "@bufbuild/protobuf";
+import { NotificationKind, NotificationSchema } from "@proto/ulmera/v1/domain/notification_pb";
 import { toast } from "sonner";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
@@ -7,6 +9,7 @@ import {
   setCallSession,
 } from "@/derived/calls/call-session";
 import { disconnectReasons } from "@/derived/calls/media-room";
+import { uuidFromString } from "@/schema/ids";
 import { makeCallSession, TestClient } from "@/shell/testing/test-client";
 import { outOfRoom } from "./out-of-room";
 
@@ -41,6 +44,17 @@ test.each([
   outOfRoom(callStateStore.get().instanceId, reason);
   vi.advanceTimersByTime(1000);
   expect(left()).toEqual(expected);
+});
+
+test("whoever was banned from the chat hears of that alone", () => {
+  const { activeSession, instanceId } = callStateStore.get();
+  outOfRoom(instanceId, participantRemoved);
+  // The bell tells of it, a moment later than the room.
+  const chatId = uuidFromString(activeSession?.chatId ?? "");
+  const ban = create(NotificationSchema, { kind: NotificationKind.BANNED, chatId });
+  client.stores.notifications.setKey("ban", ban);
+  vi.advanceTimersByTime(1000);
+  expect(left()).toEqual({ isInCall: false, requests: 1, toasts: 0 });
 });
 
 test.each([

@@ -1,13 +1,11 @@
-import { toast } from "sonner";
 import {
   callStateStore,
   endCallSessionLocally,
   wasCallLeftBySelf,
 } from "@/derived/calls/call-session";
 import { disconnectReasons } from "@/derived/calls/media-room";
-import { translate } from "@/i18n/i18n";
 import { pageLog } from "@/telemetry/page-log";
-import { leaveCall } from "../session/entry";
+import { leaveCall, tellOfRemoval } from "../session/entry";
 
 /** How long news of the roster may take, and the watcher of it. */
 const rosterNewsMs = 1000;
@@ -39,7 +37,7 @@ export function outOfRoom(instanceId: string | null, reason: number | null): voi
   }
   log("Room disconnected remotely", { instanceId, reason });
   if (reason === disconnectReasons.participantRemoved) {
-    toast(translate("ulmera.calls.moderation.kicked"));
+    if (activeSession) tellOfRemoval(activeSession);
     leaveFromOverlay(instanceId);
     return;
   }

@@ -1,4 +1,3 @@
-import { toast } from "sonner";
 import type { UlmeraClient } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
 import {
@@ -9,10 +8,10 @@ import {
   wasCallLeftBySelf,
 } from "@/derived/calls/call-session";
 import { isInRoster } from "@/derived/calls/roster";
-import { translate } from "@/i18n/i18n";
 import { uiSounds } from "@/shell/ui-sounds";
 import { pageLog } from "@/telemetry/page-log";
 import { SyncPhase } from "@/wire/phases";
+import { tellOfRemoval } from "./tell-of-removal";
 
 export const CALL_OBSERVER_INTERVAL_MS = 60_000;
 
@@ -28,7 +27,7 @@ function lostCall({ stores }: UlmeraClient) {
   const selfId = stores.selfId.get();
   if (!activeSession || !selfId || callReconnectingStore.get()) return null;
   const roster = stores.callParticipants.get(activeSession.callId);
-  return isInRoster(roster, selfId) ? null : { callId: activeSession.callId, roster };
+  return isInRoster(roster, selfId) ? null : { session: activeSession, roster };
 }
 
 /** Ends the call here when the service has taken the user out of it. */
@@ -38,10 +37,11 @@ const watchRoster: ClientWork = (client) => {
     timer = undefined;
     const lost = lostCall(client);
     if (!lost?.roster) return;
-    const { callId, roster } = lost;
+    const { session, roster } = lost;
+    const { callId } = session;
     if (roster.length > 0 && !wasCallLeftBySelf(callId)) {
       pageLog("web", "info", "[call-observer] kicked from air — obeying", { callId });
-      toast(translate("ulmera.calls.moderation.kicked"));
+      tellOfRemoval(session);
       uiSounds.leave.play(0.2);
     }
     const { isConnecting } = callStateStore.get();

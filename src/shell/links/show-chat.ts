@@ -1,5 +1,6 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ulmera } from "@/client/current-client";
+import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { uuidToString } from "@/schema/ids";
 import { isCompactWindow } from "@/ui/overlays/window-size-class";
 import {
@@ -10,6 +11,7 @@ import {
 } from "../navigation/navigation-state";
 import { closeUserPeek } from "../navigation/peeks";
 import { selectChat } from "../navigation/select-chat";
+import { leaveCall } from "../requests/calls";
 
 /** Shows a chat that the user is in: its messages, or the topics of a forum. */
 export function showOwnChat(chatId: string): void {
@@ -35,9 +37,18 @@ function closeChat(chatId: string): void {
   if (forumId === chatId) showChatList();
 }
 
+/** Whether the user is in the call of a chat, or of a forum's topic. */
+function isCallOf(chatId: string): boolean {
+  const callChatId = activeCallSessionStore.get()?.chatId ?? null;
+  const parentId = ulmera().stores.chats.get(callChatId ?? "")?.parentChatId;
+  return callChatId === chatId || uuidToString(parentId) === chatId;
+}
+
 /** The user leaves or deletes a chat: it goes at once, and is back if that was refused. */
 export async function closeWhile(chatId: string, leaving: Promise<unknown>): Promise<void> {
   const { selectedChatId, forumId } = navigationState.get();
+  // Else it would go on for a moment, and end as if somebody had taken the user out of it.
+  if (isCallOf(chatId)) leaveCall({ chatId });
   closeChat(chatId);
   const wasOpen = navigationState.get().selectedChatId !== selectedChatId;
   try {
