@@ -37,7 +37,7 @@ export function outOfRoom(instanceId: string | null, reason: number | null): voi
   }
   log("Room disconnected remotely", { instanceId, reason });
   if (reason === disconnectReasons.participantRemoved) {
-    if (activeSession) tellOfRemoval(activeSession);
+    if (activeSession && !wasCallLeftBySelf(activeSession.callId)) tellOfRemoval(activeSession);
     leaveFromOverlay(instanceId);
     return;
   }

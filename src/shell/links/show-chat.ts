@@ -1,7 +1,7 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ulmera } from "@/client/current-client";
-import { activeCallSessionStore } from "@/derived/calls/call-session";
-import { uuidToString } from "@/schema/ids";
+import { activeCallSessionStore, markCallLeftBySelf } from "@/derived/calls/call-session";
+import { isUuid, uuidToString } from "@/schema/ids";
 import { isCompactWindow } from "@/ui/overlays/window-size-class";
 import {
   closeSearch,
@@ -37,18 +37,19 @@ function closeChat(chatId: string): void {
   if (forumId === chatId) showChatList();
 }
 
-/** Whether the user is in the call of a chat, or of a forum's topic. */
-function isCallOf(chatId: string): boolean {
-  const callChatId = activeCallSessionStore.get()?.chatId ?? null;
-  const parentId = ulmera().stores.chats.get(callChatId ?? "")?.parentChatId;
-  return callChatId === chatId || uuidToString(parentId) === chatId;
+/** The call of a chat, or of a forum's topic: else it would end as if the user were thrown out. */
+function leaveCallOf(chatId: string): void {
+  const session = activeCallSessionStore.get();
+  const callChat = ulmera().stores.chats.get(session?.chatId ?? "");
+  if (!session || ![callChat?.id, callChat?.parentChatId].some((id) => isUuid(id, chatId))) return;
+  markCallLeftBySelf(session.callId);
+  leaveCall({ chatId });
 }
 
 /** The user leaves or deletes a chat: it goes at once, and is back if that was refused. */
 export async function closeWhile(chatId: string, leaving: Promise<unknown>): Promise<void> {
   const { selectedChatId, forumId } = navigationState.get();
-  // Else it would go on for a moment, and end as if somebody had taken the user out of it.
-  if (isCallOf(chatId)) leaveCall({ chatId });
+  leaveCallOf(chatId);
   closeChat(chatId);
   const wasOpen = navigationState.get().selectedChatId !== selectedChatId;
   try {
