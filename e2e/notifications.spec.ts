@@ -98,6 +98,16 @@ test("a message in three tabs is told once, where the user looks", async ({ cont
   await first.waitForTimeout(2500);
   expect(heard).toMatchObject({ notifications: { length: 1 }, sounds: 1 });
   await expect(first).toHaveTitle("Ulmera");
+
+  await look(third, true);
+  const { message } = await say(hikes, "Is ten fine too?", anna);
+  const answer = await say(hikes, "Even better", boris, { replyToMsgId: message?.msgId });
+  // The first page tells of it too.
+  const card = third.locator("[data-sonner-toast]").filter({ hasText: "Boris Koch replied" });
+  // Under the pointer it would stay for ever.
+  await card.hover();
+  await service.as(anna).timeline.markRead({ timelineId, msgId: answer.message?.msgId });
+  await expect(card).toHaveCount(0);
 });
 
 test("after a night away nothing is told of what was read elsewhere", async ({ context }) => {

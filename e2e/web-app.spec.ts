@@ -1,4 +1,4 @@
-import { appendFileSync, cpSync, rmSync } from "node:fs";
+import { appendFileSync, cpSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { expect, type Page } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
@@ -73,6 +73,29 @@ test("the page opens without a connection, and renews itself only while nobody l
     await expect.poll(() => isOld(tab)).toBe(false);
     await expect(tab.getByText("Anna Lind")).toBeVisible();
   }
+});
+
+test("a page whose files were replaced comes back as the new version at once", async ({ page }) => {
+  const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
+  await page.goto(service.url);
+  await signIn(page, anna);
+  await expect(page.getByText("Anna Lind")).toBeVisible();
+  await whenKept(page);
+  // Only a page that was opened by the worker is kept up to date by it.
+  await page.reload();
+
+  const assets = `${dist(copy)}/assets`;
+  const dialog = readdirSync(assets).find((name) => /^AppSettingsDialog-.*js$/.test(name));
+  renameSync(`${assets}/${dialog}`, `${dist(copy)}/away`);
+  const tellsVersion = `addEventListener("fetch", (event) => {
+    if (event.request.url.endsWith("/version")) event.respondWith(new Response("newer"));
+  });`;
+  appendFileSync(`${dist(copy)}/sw.js`, tellsVersion);
+  await Promise.all([
+    page.waitForEvent("load"),
+    page.getByRole("button", { name: "Settings" }).click(),
+  ]);
+  expect(await page.evaluate(async () => (await fetch("version")).text())).toBe("newer");
 });
 
 test("where pages can't notify, the worker does, and a press leads to the message", async ({

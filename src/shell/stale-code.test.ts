@@ -29,7 +29,7 @@ test("stale code reloads the page, and not again within a minute", async () => {
   expect(await recoverStaleChunk()).toBe("ignore");
   vi.advanceTimersByTime(1);
   expect(await recoverStaleChunk()).toBe("reload");
-  vi.advanceTimersByTime(800);
+  await vi.advanceTimersByTimeAsync(800);
   expect(reload).toHaveBeenCalledTimes(2);
 });
 

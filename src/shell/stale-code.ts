@@ -87,7 +87,7 @@ export async function recoverStaleChunk(): Promise<StaleCodeAction> {
   }
   if (action !== "reload") return action;
   if (!markReload()) return "ignore";
-  setTimeout(reloadNewest, reloadDelayMs);
+  setTimeout(() => void reloadNewest(), reloadDelayMs);
   return "reload";
 }
 

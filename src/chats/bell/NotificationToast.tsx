@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { useEffect, useEffectEvent } from "react";
-import { clientAtom } from "@/client/current-client";
+import { clientAtom, ulmera } from "@/client/current-client";
 import {
   isDangerNotification,
   isInviteNotification,
@@ -9,7 +9,7 @@ import {
 import { type NotificationRow, useNotificationRow } from "@/derived/notifications/rows";
 import { useNotificationText } from "@/derived/notifications/texts";
 import { useTranslate } from "@/i18n/i18n";
-import { useValue } from "@/lib/store/hooks";
+import { useDerived, useValue } from "@/lib/store/hooks";
 import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
 import { openNotification } from "@/shell/notifications/open-notification";
 import { notificationsPanelOpen } from "@/shell/notifications/panel";
@@ -20,6 +20,7 @@ import { focusRing } from "@/ui/controls/styles";
 import { InviteActions } from "@/widgets/notifications/InviteActions";
 import { NotificationAvatar } from "@/widgets/notifications/NotificationAvatar";
 import { NotificationSentence } from "@/widgets/notifications/NotificationSentence";
+import { isAboutReadMessage } from "./bell-news";
 
 type Props = { id: string; onClose: () => void };
 
@@ -38,7 +39,14 @@ export function NotificationToast(props: Props) {
 function LiveToast({ id, onClose }: Props) {
   const row = useNotificationRow(id);
   const isCentreOpen = useValue(notificationsPanelOpen);
-  const isOver = !row || row.notification.isRead || isCentreOpen;
+  const { stores } = ulmera();
+  const notification = row?.notification;
+  // Over the chat itself it would only be in the way.
+  const isSeen = useDerived(
+    () => notification !== undefined && isAboutReadMessage(stores, notification),
+    [stores, notification],
+  );
+  const isOver = !notification || notification.isRead || isSeen || isCentreOpen;
   const close = useEffectEvent(onClose);
   useEffect(() => {
     if (isOver) close();

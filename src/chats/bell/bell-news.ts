@@ -44,13 +44,18 @@ function messageOf({ chats }: ClientStores, notification: Notification) {
   return timelineId === null ? null : { timelineId, msgId };
 }
 
+/** Whoever has read the message, here or elsewhere, needn't be told of it. */
+export function isAboutReadMessage(stores: ClientStores, notification: Notification): boolean {
+  const message = messageOf(stores, notification);
+  return message !== null && isMessageRead(stores, message.timelineId, message.msgId);
+}
+
 type ShowToast = (notification: Notification) => void;
 
 function speechOf(stores: ClientStores, id: string, showToast: ShowToast): Speech | null {
   const notification = stores.notifications.get(id);
   if (!notification || notification.isRead) return null;
-  const message = messageOf(stores, notification);
-  if (message && isMessageRead(stores, message.timelineId, message.msgId)) return null;
+  if (isAboutReadMessage(stores, notification)) return null;
   // The bell keeps one's own invitations until they are answered; sending one is no news.
   if (notification.kind === INVITE && !isFromOther(notification, stores.selfId.get())) return null;
   const row = notificationRowOf(stores, notification);

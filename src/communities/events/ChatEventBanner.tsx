@@ -64,18 +64,18 @@ export function ChatEventBanner({ chat }: { chat: Chat }) {
 
 type TextProps = { title: string; rest: readonly string[]; onOpen: () => void };
 
-/** A long title is cut, the time never: in a narrow window it has a line of its own. */
+/** A long title is cut, the time never: in a narrow chat it has a line of its own. */
 const RowText = ({ title, rest, onOpen }: TextProps) => (
   <button
     type="button"
     onClick={onOpen}
-    className={`min-w-0 flex-1 rounded-sm text-left text-muted-foreground text-sm sm:flex ${focusRing}`}
+    className={`min-w-0 flex-1 rounded-sm text-left text-muted-foreground text-sm @min-[30rem]:flex ${focusRing}`}
   >
     <b className="block truncate font-semibold text-foreground">{title}</b>
-    <span aria-hidden="true" className="whitespace-pre max-sm:hidden">
+    <span aria-hidden="true" className="@max-[30rem]:hidden whitespace-pre">
       {" · "}
     </span>
-    <span className="block truncate tabular-nums max-sm:text-xs sm:shrink-0">
+    <span className="block truncate tabular-nums @max-[30rem]:text-xs @min-[30rem]:shrink-0">
       {rest.join(" · ")}
     </span>
   </button>
@@ -100,7 +100,7 @@ function UpcomingRow({ item, moreCount, onOpen }: UpcomingProps) {
       controls={
         <>
           {item.goingCount > 0 && (
-            <span className="shrink-0 text-muted-foreground text-xs max-sm:hidden">
+            <span className="@max-[30rem]:hidden shrink-0 text-muted-foreground text-xs">
               {translate("ulmera.events.goingCount", { count: item.goingCount })}
             </span>
           )}

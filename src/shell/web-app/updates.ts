@@ -17,19 +17,38 @@ const takeOver = { type: "SKIP_WAITING" };
 /** The worker of a newer version: ready to take over, or at work already. */
 let waiting: ServiceWorker | null = null;
 
-/** Loads the page anew, in its newest version: one that waits takes over first. */
-export function reloadNewest(): void {
-  const worker = waiting;
-  // Another tab may have let it take over already: nothing more comes of waiting for it.
-  if (worker?.state !== "installed") {
-    location.reload();
-    return;
+/** Somebody waits for the page meanwhile. */
+const longestTakeOverMs = 10_000;
+
+/** Files of this version may be gone before the worker of the next one is there. */
+async function letNewestTakeOver(): Promise<void> {
+  const workers = navigator.serviceWorker;
+  const registration = await workers?.getRegistration();
+  if (!registration || !workers.controller) return;
+  // Without a connection there is nothing new.
+  await registration.update().catch(() => {});
+  const worker = registration.installing ?? registration.waiting;
+  if (worker?.state === "installing") {
+    await new Promise((resolve) => {
+      worker.addEventListener("statechange", resolve, { once: true });
+    });
   }
-  waiting = null;
-  navigator.serviceWorker.addEventListener("controllerchange", () => location.reload(), {
-    once: true,
+  // Another tab may have let it take over already: nothing more comes of waiting for it.
+  if (worker?.state !== "installed") return;
+  const hasTakenOver = new Promise((resolve) => {
+    workers.addEventListener("controllerchange", resolve, { once: true });
   });
   worker.postMessage(takeOver);
+  await hasTakenOver;
+}
+
+/** Loads the page anew, in its newest version. */
+export async function reloadNewest(): Promise<void> {
+  const isLate = new Promise((resolve) => {
+    setTimeout(resolve, longestTakeOverMs);
+  });
+  await Promise.race([letNewestTakeOver(), isLate]);
+  location.reload();
 }
 
 function applyWhenUnseen(): void {

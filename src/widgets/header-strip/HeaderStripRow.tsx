@@ -18,7 +18,7 @@ export function HeaderStripRow({ icon, content, controls, size = "info", classNa
     <div
       data-slot="header-strip"
       className={cn(
-        "flex items-center gap-2.5 border-border/70 border-t pr-3 pl-4",
+        "@container flex items-center gap-2.5 border-border/70 border-t pr-3 pl-4",
         size === "info" ? "h-11" : "h-14",
         className,
       )}
