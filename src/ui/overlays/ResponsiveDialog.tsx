@@ -28,7 +28,8 @@ export function ResponsiveDialog({
   const formId = useId();
   const close = () => onOpenChange?.(false);
   const dismissible = onOpenChange !== undefined;
-  useHistoryLayer(open && isSheet && dismissible && !hasAddress, close);
+  // In a wide window too: Back must not change what lies behind.
+  useHistoryLayer(open && dismissible && !hasAddress, close);
   return (
     <OverlayRoot open={open} onOpenChange={onOpenChange}>
       <ResponsiveDialogContext value={{ isSheet, dismissible, close, formId }}>

@@ -32,10 +32,13 @@ test("a new question answers the one before with no", async () => {
 });
 
 test.each([
-  ["with a way to close", {}, 1],
-  ["without one", { onOpenChange: undefined }, 0],
-  ["with an address of its own", { hasAddress: true }, 0],
-])("a sheet %s takes %j into the history", (_, props, entries) => {
+  ["sheet with a way to close", {}, 1],
+  ["sheet without one", { onOpenChange: undefined }, 0],
+  ["sheet with an address of its own", { hasAddress: true }, 0],
+  ["dialog in a wide window", {}, 1],
+])("a %s has steps in the history: %j, %i", (form, props, entries) => {
+  const width = form.startsWith("sheet") ? 390 : 1280;
+  (window as unknown as HappyWindow).happyDOM.setViewport({ width });
   const push = vi.spyOn(window.history, "pushState");
   render(
     <ResponsiveDialog open onOpenChange={() => {}} {...props}>
