@@ -8,17 +8,30 @@ afterEach(() => void vi.useRealTimers());
 /** A browser whose steps take a moment, and a screen that shows one address. */
 class Page {
   entries: string[];
+  /** What each entry keeps of the one below it. */
+  readonly #below: (string | undefined)[] = [];
   at = 0;
   shown = "/app";
   /** How long the screen looks for an address. */
   lookupMs = 0;
-  readonly sync: RouterSync;
+  sync: RouterSync;
 
   constructor(url: string) {
     this.entries = [url];
-    this.sync = createRouterSync(
+    this.sync = this.#load();
+    this.#report();
+  }
+
+  reload(): void {
+    this.shown = "/app";
+    this.sync = this.#load();
+    this.#report();
+  }
+
+  #load(): RouterSync {
+    return createRouterSync(
       {
-        navigate: (to, { replace }) => this.#later(() => this.#write(to, replace)),
+        navigate: (to, { replace, below }) => this.#later(() => this.#write(to, replace, below)),
         back: () => this.#later(() => this.move(-1)),
       },
       {
@@ -30,7 +43,6 @@ class Page {
         now: Date.now,
       },
     );
-    this.#report();
   }
 
   /** The user changes what the screen shows. */
@@ -56,13 +68,14 @@ class Page {
     return this.entries[this.at];
   }
 
-  #write(url: string, isReplaced: boolean): void {
+  #write(url: string, isReplaced: boolean, below?: string): void {
     if (!isReplaced) this.entries.splice(++this.at);
     this.entries[this.at] = url;
+    this.#below[this.at] = below;
     this.#report();
   }
   #report(): void {
-    this.sync.onLocation(this.url ?? "", this.at);
+    this.sync.onLocation(this.url ?? "", this.at, this.#below[this.at]);
   }
   #later(step: () => void): void {
     setTimeout(step, 5);
@@ -100,6 +113,19 @@ test("what the user opens is a step, and what he closes is a step back", async (
   page.move(-1);
   await rest();
   expect(page.shown).toBe("/chats");
+});
+
+test("what is closed after a reload is a step back too", async () => {
+  const page = await open("/chats");
+  for (const url of ["/chat/5", "/chat/5?settings", "/chat/5?settings=privacy"]) {
+    page.show(url);
+    await rest();
+  }
+  page.reload();
+  await rest();
+  page.show("/chat/5");
+  await rest();
+  expect([page.url, page.at]).toEqual(["/chat/5", 1]);
 });
 
 test("what made a chat isn't found again behind it", async () => {

@@ -4,7 +4,8 @@ import { CHAT_LIST_PATH, canonicalAppUrl, isPassed } from "./app-location";
 export const ROUTER_SYNC_COOLDOWN_MS = 400;
 
 type Router = {
-  navigate(url: string, options: { replace: boolean }): void;
+  /** The entry keeps which address lies below it: a reload forgets everything else. */
+  navigate(url: string, options: { replace: boolean; below?: string }): void;
   back(): void;
 };
 
@@ -17,8 +18,8 @@ type Screen = {
 };
 
 export type RouterSync = {
-  /** The browser is at this address, at this place in its history. */
-  onLocation(url: string, historyIndex: number): void;
+  /** The browser is at this address, at this place in its history, above what the entry kept. */
+  onLocation(url: string, historyIndex: number, below?: string): void;
   /**
    * The browser left a layer, an entry of its own at the same place: below it stands the address from
    * before the layer, and what was written since is gone.
@@ -50,7 +51,7 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
     current = url;
     if (!replace) index++;
     entries.set(index, url);
-    router.navigate(url, { replace });
+    router.navigate(url, { replace, below: entries.get(index - 1) });
   };
 
   const apply = async (url: string) => {
@@ -91,7 +92,7 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
   };
 
   return {
-    onLocation(url, historyIndex) {
+    onLocation(url, historyIndex, below) {
       const echo = echoes.indexOf(url);
       if (echo >= 0) {
         echoes = echoes.slice(echo + 1);
@@ -100,6 +101,7 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
       }
       index = historyIndex;
       entries.set(index, url);
+      if (below !== undefined && !entries.has(index - 1)) entries.set(index - 1, below);
       const isFirst = current === null;
       const isKnown = echo >= 0 || url === current;
       echoes = [];

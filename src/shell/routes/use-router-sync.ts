@@ -34,7 +34,8 @@ function enqueue(step: (router: AppRouter) => unknown): void {
 /** Lives as long as the page: it remembers the history that the user will walk back through. */
 const routerSync = createRouterSync(
   {
-    navigate: (url, options) => enqueue((router) => router.navigate(url, options)),
+    navigate: (url, { replace, below }) =>
+      enqueue((router) => router.navigate(url, { replace, state: { below } })),
     back: () => enqueue(() => historyLayers.backTo(historyIndex() - 1)),
   },
   {
@@ -57,7 +58,7 @@ function report({ state }: AppRouter): void {
   const { location, navigation, matches, historyAction } = state;
   // The router tells of other pages before it draws them, and of those still on their way.
   if (navigation.state !== "idle" || matches.at(-1)?.route.id !== APP_ROUTE_ID) return;
-  const { pathname, search, key } = location;
+  const { pathname, search, key, state: kept } = location;
   const index = historyIndex();
   // The router also speaks up for layers, which are entries with the same address.
   const entry = `${index} ${key} ${pathname}${search}`;
@@ -66,7 +67,7 @@ function report({ state }: AppRouter): void {
   const isUncovered = historyAction === "POP" && index === lastIndex;
   lastIndex = index;
   if (isUncovered) routerSync.onUncovered(pathname + search);
-  else routerSync.onLocation(pathname + search, index);
+  else routerSync.onLocation(pathname + search, index, kept?.below);
 }
 
 let isSyncPending = false;
