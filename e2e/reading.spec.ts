@@ -127,6 +127,22 @@ test("what others write doesn't move what is being read, and own words lead to t
   await expect(toEnd).toHaveCount(0);
 });
 
+test("own words lead to the end, however many unread ones before them weren't loaded", async ({
+  browser,
+}) => {
+  await service.as(anna).timeline.markRead({ timelineId, msgId: await writeMany(boris, 2) });
+  const newest = await writeMany(boris, 200, "News");
+  const page = await openAs(browser, anna);
+  await chatRow(page).click();
+  await expect(page.getByText("Unread messages", { exact: true })).toBeInViewport();
+  await composer(page).fill("Here I am");
+  await page.keyboard.press("Enter");
+  await expect(bubble(page, newest + 1n)).toBeInViewport();
+  // What is loaded around it doesn't take it away again.
+  await expect(page.getByRole("button", { name: "Scroll to bottom" })).toHaveCount(0);
+  await expect(bubble(page, newest)).toBeInViewport();
+});
+
 test("words written without a line stand in view, below what came meanwhile", async ({
   browser,
 }) => {

@@ -35,6 +35,7 @@ import { useReadMarks } from "./use-read-marks";
 import { useShownItems } from "./use-shown-items";
 import { useUnseen } from "./use-unseen";
 import { useView } from "./use-view";
+import { useWritten } from "./use-written";
 import { type ListWindow, rangeOf } from "./window";
 
 export type MessageListProps = Omit<MessageViewProps, "isWide"> & {
@@ -158,6 +159,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
     };
   }, [place, key, spaces]);
   const firstUnseen = useUnseen(shown, props);
+  useWritten(timelineId, place);
   const toEnd = useListOpening(shown, setShown, {
     place,
     saved,

@@ -43,6 +43,8 @@ export class ListPlace {
   isTail = true;
   /** The user asked for the end of the chat, which has to be loaded or drawn first. */
   wantsEnd = false;
+  /** By random id: what the user has sent since the list was opened, on its way or arrived. */
+  readonly written = new Set<string>();
   /** The list has been where it opens. */
   hasStood = false;
   /** The user moved the list since it opened. */

@@ -1,8 +1,9 @@
-import { type Dispatch, type SetStateAction, useLayoutEffect, useRef, useState } from "react";
+import { type Dispatch, type SetStateAction, useLayoutEffect, useRef } from "react";
 import type { SavedPosition } from "@/shell/navigation/scroll-positions";
-import { indexOfKey, type MessageListItem, rowsOfItem } from "./items";
+import { indexOfKey, type MessageListItem } from "./items";
 import type { ListPlace } from "./place";
 import type { ShownItems } from "./use-shown-items";
+import { endsWithWritten } from "./use-written";
 import {
   chooseInitialListMode,
   down,
@@ -30,14 +31,15 @@ type SetShown = Dispatch<SetStateAction<ShownItems>>;
 export function useListOpening(shown: ShownItems, setShown: SetShown, options: Options) {
   const { place, saved, isLoading, hasNewer, onJumpToTail, hasJump } = options;
   const { items, window, isOpened } = shown;
-  const [openedAtMs] = useState(Date.now);
+  /** The end of the chat is where the user wants to be. */
+  const isEndWanted = () => place.wantsEnd || endsWithWritten(items, place);
   const lastItems = useRef(items);
   const change = (next: Partial<ShownItems>) => setShown((now) => ({ ...now, ...next }));
   const changeWindow = (next: ListWindow) => change({ window: next });
 
   /** False when more rows have to be drawn first. */
   const standAtStart = (): boolean => {
-    const mode = place.wantsEnd ? null : chooseInitialListMode(items, saved);
+    const mode = isEndWanted() ? null : chooseInitialListMode(items, saved);
     const isRow = mode !== null && mode.mode !== "bottom";
     const wanted = isRow && indexOfKey(items, mode.mode === "saved" ? mode.anchorKey : mode.rowKey);
     const row = wanted === false ? undefined : place.rowOf(items[wanted]?.key ?? "");
@@ -77,7 +79,7 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
     }
     const newest = items.at(-1);
     if (!newest || before === items || before.some(({ id }) => id === newest.id)) return;
-    if (isJustWritten(newest, openedAtMs)) {
+    if (endsWithWritten(items, place)) {
       toEnd();
       // Once more when its picture or the emptied composer have found their size.
       requestAnimationFrame(() => place.follows && place.toEnd());
@@ -97,7 +99,7 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
     if (isOpened) return follow();
     lastItems.current = items;
     // After a long absence the history is loaded anew, and this list would begin at its end.
-    if (place.hasStood && !hasJump && !place.wantsEnd && options.firstUnseen(items)) {
+    if (place.hasStood && !hasJump && !isEndWanted() && options.firstUnseen(items)) {
       options.onLeftBehind();
       return;
     }
@@ -111,10 +113,4 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
   }, [place, items, window, isOpened, isLoading, hasNewer]);
 
   return toEnd;
-}
-
-/** The user has sent it since the list was opened. What was refused before stays where it is. */
-function isJustWritten(item: MessageListItem, openedAtMs: number): boolean {
-  const [row] = rowsOfItem(item).slice(-1);
-  return row?.msgId === 0n && Number(row.message.createdAtMs) >= openedAtMs;
 }

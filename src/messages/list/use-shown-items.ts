@@ -8,6 +8,7 @@ import {
   type MessageListItem,
 } from "./items";
 import type { ListPlace } from "./place";
+import { endsWithWritten } from "./use-written";
 import {
   afterChange,
   chooseInitialListMode,
@@ -71,6 +72,7 @@ function withItems(
   if (place.wantsEnd) return { ...nothing, items };
   const target = activeMessageId === null ? -1 : indexOfMessage(items, activeMessageId);
   if (target >= 0) return { ...nothing, items, window: windowAround(target, items.length) };
+  if (endsWithWritten(items, place)) return { ...nothing, items };
   const endOffset = initialListWindow(items, chooseInitialListMode(items, saved));
   return { ...nothing, items, window: { ...initialWindow, endOffset } };
 }
