@@ -97,8 +97,8 @@ export function SoundpackEditor({ chatId, readOnly = false, heading }: Props) {
         take([...event.dataTransfer.files]);
       }}
     >
-      <header className="flex items-center justify-between gap-4">
-        {heading}
+      <header className="flex flex-wrap items-center justify-end gap-x-4 gap-y-2">
+        <div className="min-w-0 flex-1 basis-52">{heading}</div>
         {!readOnly && (
           <Button size="sm" onClick={() => chooser.current?.click()}>
             <Plus />
