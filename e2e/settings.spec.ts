@@ -1,5 +1,6 @@
 import AxeBuilder from "@axe-core/playwright";
 import { type BrowserContext, devices, expect, type Page } from "@playwright/test";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { UserService } from "@proto/ulmera/v1/rpc/user_pb";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
@@ -45,7 +46,12 @@ test("a new user chooses a name and a handle that nobody else was quicker to tak
   context,
 }) => {
   const nora = await service.createUser({ name: "nora" });
+  const request = { kind: ChatKind.GROUP, title: "Orchard" };
+  const { chat } = await service.as(anna).chat.createChat(request);
+  const { invite } = await service.as(anna).invite.createChatLink({ chatId: chat?.id });
+  const secret = invite?.kind.case === "chatLink" ? invite.kind.value.secret : "";
   const page = await openPage(context);
+  await page.goto(`${service.url}join/${secret}`);
   await signIn(page, nora);
   const welcome = page.getByRole("dialog", { name: "Welcome to Ulmera" });
   const [name, handle] = [
@@ -53,6 +59,8 @@ test("a new user chooses a name and a handle that nobody else was quicker to tak
     welcome.getByLabel("Username"),
   ];
   await expect(name).toBeFocused();
+  // The invitation waits until it is known who accepts it.
+  await expect(page.locator("[role=dialog]")).toHaveCount(1);
   await name.fill("  Nora \t  Lindt ");
   await handle.fill("@anna");
   await expect(welcome.getByText("This username is already taken.")).toBeVisible();
@@ -71,6 +79,7 @@ test("a new user chooses a name and a handle that nobody else was quicker to tak
   await handle.fill("nora_l");
   await button(page, "Get started").click();
   await expect(welcome).toBeHidden();
+  await expect(page.getByRole("dialog", { name: "Open a link" })).toContainText("Orchard");
   const { owner } = await service.as(anna).user.resolveHandle({ handle: "nora_l" });
   expect(owner.value).toMatchObject({ displayName: "Nora Lindt" });
   await page.reload();
