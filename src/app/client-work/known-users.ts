@@ -31,11 +31,14 @@ export const watchKnownUsers: ClientWork = ({ stores, users }) => {
     const look = ++looks;
     if (userId === null || stores.users.has(userId)) return;
     let isNobody = true;
+    let hasFailed = false;
     const find = async () => {
       try {
         isNobody = (await users.getUsers([userId])).length === 0;
       } catch (error) {
-        logFailure(error);
+        // Once is enough for as long as there is no line.
+        if (!hasFailed) logFailure(error);
+        hasFailed = true;
         throw error;
       }
     };
