@@ -61,6 +61,22 @@ async function press(page: Page, ...keys: string[]): Promise<void> {
   }
 }
 
+test("what is begun on one device goes on in the open chat of another, until it is sent", async ({
+  browser,
+}) => {
+  const [one, two] = [await browser.newContext(), await browser.newContext()];
+  const [desk, phone] = [await open(one, anna), await open(two, anna)];
+  await press(desk, "half a");
+  await expect(input(phone)).toHaveText("half a");
+  await press(phone, " word", "Enter");
+  await expect(message(desk, "half a word")).toBeVisible();
+
+  await press(desk, "Control+a", "Delete", "next");
+  await expect(input(phone)).toHaveText("next");
+  await press(desk, "Enter");
+  await expect(input(phone)).toHaveText("");
+});
+
 test("two people write to each other, and read what was seen in the input", async ({ browser }) => {
   const [one, two] = [await browser.newContext(), await browser.newContext()];
   const [annas, boriss] = [await open(one, anna), await open(two, boris)];

@@ -69,8 +69,10 @@ export class RichTextEditor {
     entities: readonly MessageEntity[],
     focusAtEnd: boolean,
   ): TextWithEntities {
+    // The caret of who is in the input already would be left at the start.
+    const isFocused = focusAtEnd || document.activeElement === this.region;
     const content = this.#replaceAll(entitiesToInputDom(text, entities));
-    if (focusAtEnd && text !== "") {
+    if (isFocused && text !== "") {
       this.region.focus({ preventScroll: true });
       placeCaretAtEnd(this.region);
       revealCaret(this.region);

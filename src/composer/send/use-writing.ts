@@ -1,5 +1,5 @@
 import type { FormattedText, MessageEntity } from "@proto/ulmera/v1/domain/timeline_pb";
-import { useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import type { RichTextInputHandle } from "@/composer/input/entry";
 import { useValue } from "@/lib/store/hooks";
@@ -57,6 +57,8 @@ export function useWriting({ place, edited, onLoad }: Options) {
   const [isBlank, setBlank] = useState(true);
   const shownKey = useRef<string>(null);
   const typingToldAt = useRef(0);
+  /** The input shows what was loaded, or nothing. */
+  const isUntouched = useRef(true);
 
   const hold = (text: FormattedText) => {
     content.current = text;
@@ -75,6 +77,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
   const key = contentKey(place, edited?.msgId);
   const change = (text: string, entities: MessageEntity[] = []) => {
     const written = formattedText(text, entities);
+    isUntouched.current = false;
     hold(written);
     lastWritten = { by: writer, atMs: Date.now() };
     if (edited) writtenTexts.set(key, written);
@@ -98,6 +101,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
     // Another tab was closed before it could save its draft.
     if (left && place.canDraft) writer.changed(left, place);
     shownKey.current = key;
+    isUntouched.current = true;
     onLoad();
     const focus = () => {
       if (shouldFocusOnOpen(edited !== undefined) && !isWritingElsewhere(writer)) {
@@ -112,6 +116,18 @@ export function useWriting({ place, edited, onLoad }: Options) {
     };
   }, [key, isReady]);
 
+  const followDraft = useEffectEvent(() => {
+    const text = unsent();
+    if (isUntouched.current && text.text !== content.current.text) show(text, false);
+  });
+  const isFollowing = isReady && place.canDraft && !edited;
+  // What is begun on another device comes into an input where nobody writes. Whoever didn't see it
+  // would send something else from there, and with that take the draft away.
+  useEffect(() => {
+    if (!isFollowing) return;
+    return client.stores.drafts.listenKey(place.timelineId, followDraft);
+  }, [client, place.timelineId, isFollowing]);
+
   return {
     input,
     isBlank,
@@ -120,6 +136,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
     /** The text is sent: `isStored` says when it is safe, or that it couldn't be. */
     clear(isStored: Promise<boolean>) {
       input.current?.clear();
+      isUntouched.current = true;
       hold(formattedText(""));
       void writer.sent(place, isStored);
     },
@@ -133,6 +150,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
     giveBack(text: FormattedText) {
       if (!isBlankText(unsent())) return;
       writer.changed(text, place);
+      isUntouched.current = false;
       if (shownKey.current === placeOf(place)) show(text, false);
     },
   };
