@@ -115,6 +115,15 @@ test("the ring ends when somebody answers elsewhere, and when its caller has gon
   expect(isRinging()).toBe(false);
 });
 
+test("a ring that a page finds when it opens ends with its call too", () => {
+  for (const stop of stops.splice(0)) stop();
+  setRoster({ [kira]: 1 });
+  stops = [watchIncomingCalls(client.asClient())];
+  expect(isRinging()).toBe(true);
+  setRoster({});
+  expect(isRinging()).toBe(false);
+});
+
 test("whoever hangs up or declines isn't rung by who still sits there, but by a new call", () => {
   setRoster({ [kira]: 5, [client.selfId]: 0 });
   setRoster({ [kira]: 6 });

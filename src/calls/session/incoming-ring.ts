@@ -110,13 +110,14 @@ export const watchIncomingCalls: ClientWork = ({ stores }) => {
   };
 
   const stops = [
+    // First: the next line may find a call that rings already, whose end has to be noticed too.
+    incomingCallStore.listen(followRing),
     callParticipants.subscribe((_, changedId) => {
       const callIds = changedId === undefined ? [...callParticipants.keys()] : [changedId];
       for (const callId of callIds) noteVisit(callId);
       followRing();
       detectIncomingCall(callIds);
     }),
-    incomingCallStore.listen(followRing),
     subscribeEphemeral(({ kind }) => {
       if (kind.case !== "incomingCall") return;
       const chatId = uuidToString(kind.value.chatId);
