@@ -255,6 +255,13 @@ async function leaveNewChat(page: Page): Promise<void> {
   await page.goBack();
   await press(page, "Skip");
   await expect(title).toHaveValue("Pier crew");
+  // A notification leads elsewhere.
+  await page.evaluate(() => location.assign("#/chats"));
+  await expect(title).toBeHidden();
+  await press(page, "New chat");
+  await page.getByRole("option", { name: "New Group" }).click();
+  await press(page, "Skip");
+  await expect(title).toHaveValue("Pier crew");
   await page.goBack();
   await expect(page.getByRole("button", { name: "Skip" })).toBeVisible();
   await expect(title).toBeHidden();

@@ -12,8 +12,8 @@ import { CreatePeerPeopleStep } from "./CreatePeerPeopleStep";
 import { CreatePeerStep } from "./CreatePeerStep";
 import { createKindTitle } from "./kinds";
 import { useScreenMotion } from "./motion";
-import { backToCreateStart, JoinByLinkStep, NewChatStartScreen } from "./start-screens";
-import type { NewChatDetails } from "./submit-new-chat";
+import { endPlan, keepPlan, type Plan, planFor } from "./plan";
+import { JoinByLinkStep, NewChatStartScreen, showCreateStart } from "./start-screens";
 
 type Opener = RefObject<Element | null>;
 
@@ -41,22 +41,6 @@ export function CreatePeerLayer({ opener }: { opener: Opener }) {
 const screenOrder = { start: 0, join: 1, people: 1, details: 2 } as const;
 type Screen = keyof typeof screenOrder;
 
-/** What has been chosen for the chat that is being made. */
-type Plan = {
-  readonly kind: CreateKind;
-  readonly step: "people" | "details";
-  readonly people: readonly User[];
-  /** The form writes here what it held when it goes away. */
-  readonly details: RefObject<NewChatDetails | null>;
-};
-
-const newPlan = (kind: CreateKind): Plan => ({
-  kind,
-  step: "people",
-  people: [],
-  details: { current: null },
-});
-
 function screenOf({ kind, step }: Plan): Screen {
   if (kind === "private") return "start";
   return kind === "join" ? "join" : step;
@@ -74,20 +58,29 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
   const layer = useRef<HTMLDivElement>(null);
   const [hasArrived, setHasArrived] = useState(false);
   const isPresent = useIsPresent();
-  const [known, setPlan] = useState(() => newPlan(kind));
-  const plan = known.kind === kind ? known : newPlan(kind);
+  const [known, setPlan] = useState(() => planFor(kind));
+  const plan = known.kind === kind ? known : planFor(kind);
   if (plan !== known) setPlan(plan);
 
   const screen = screenOf(plan);
-  const change = (changes: Partial<Plan>) => setPlan({ ...plan, ...changes });
+  const change = (changes: Partial<Plan>) => {
+    const changed = { ...plan, ...changes };
+    keepPlan(changed);
+    setPlan(changed);
+  };
   // Back leaves only the last step: what was typed stays.
-  useHistoryLayer(isPresent && screen !== "start", backToCreateStart);
+  useHistoryLayer(isPresent && screen !== "start", showCreateStart);
   useHistoryLayer(isPresent && screen === "details", () => change({ step: "people" }));
   const key = `${kind} ${screen}`;
   const [shown, setShown] = useState({ key, screen, isForward: true });
   if (shown.key !== key) {
     setShown({ key, screen, isForward: screenOrder[screen] >= screenOrder[shown.screen] });
   }
+  const arrive = () => {
+    // A link that was followed closes all steps too, and the whole flow before this one has come.
+    if (isPresent && screen === "start" && !shown.isForward) endPlan();
+    focus(hasArrived);
+  };
   const focus = (isShown: boolean) => {
     if (isShown) focusFirstField(layer.current?.querySelector("[data-current]") ?? null);
   };
@@ -105,7 +98,7 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
       className="absolute inset-0 z-(--level-strip) overflow-hidden bg-background"
     >
       <AnimatePresence initial={false} custom={shown.isForward}>
-        <ScreenLayer key={key} isForward={shown.isForward} onShown={() => focus(hasArrived)}>
+        <ScreenLayer key={key} isForward={shown.isForward} onShown={arrive}>
           <ScreenContent plan={plan} screen={screen} onChange={change} />
         </ScreenLayer>
       </AnimatePresence>

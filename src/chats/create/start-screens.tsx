@@ -11,9 +11,15 @@ import { PeoplePicker } from "@/widgets/people-picker/PeoplePicker";
 import { JoinByLinkScreen } from "../join/entry";
 import { CreatePeerStep } from "./CreatePeerStep";
 import { createKindTitle } from "./kinds";
+import { endPlan } from "./plan";
 
 export const closeCreatePeer = (): void => setCreatePeerOpen(false);
-export const backToCreateStart = (): void => setCreatePeerOpen(true, "private");
+export const showCreateStart = (): void => setCreatePeerOpen(true, "private");
+
+export function backToCreateStart(): void {
+  endPlan();
+  showCreateStart();
+}
 
 const madeHere = [
   ["group", Users],

@@ -8,6 +8,7 @@ import { uuidToString } from "@/schema/ids";
 import { showOwnChat } from "@/shell/links/show-chat";
 import { setCreatePeerOpen } from "@/shell/navigation/navigation-state";
 import type { NewChatKind } from "./kinds";
+import { endPlan } from "./plan";
 
 export type NewChatValues = { title: string; handle: string; about: string };
 
@@ -43,6 +44,7 @@ export async function submitNewChat(chat: NewChat): Promise<Refusal | null> {
       inviteUserIds: invitees.flatMap(({ id }) => uuidToString(id) ?? []),
     });
     trackAnalytics("create_peer", { kind });
+    endPlan();
     // Both are one step: nobody comes back to a form that is done.
     setCreatePeerOpen(false);
     showOwnChat(chatId);

@@ -1,0 +1,27 @@
+import type { User } from "@proto/ulmera/v1/domain/user_pb";
+import type { RefObject } from "react";
+import { clientValue } from "@/client/client-value";
+import type { CreateKind } from "@/shell/navigation/navigation-state";
+import type { NewChatDetails } from "./submit-new-chat";
+
+/** What has been chosen for the chat that is being made. */
+export type Plan = {
+  readonly kind: CreateKind;
+  readonly step: "people" | "details";
+  readonly people: readonly User[];
+  /** The form writes here what it held when it goes away. */
+  readonly details: RefObject<NewChatDetails | null>;
+};
+
+/** Whoever is led elsewhere in the middle of it, by a notification or a link, goes on with it later. */
+const begunPlan = clientValue<Plan | null>(null);
+
+export const keepPlan = (plan: Plan): void => begunPlan.set(plan);
+/** The chat is made, or the user has gone back to the start. */
+export const endPlan = (): void => begunPlan.set(null);
+
+export function planFor(kind: CreateKind): Plan {
+  const begun = begunPlan.get();
+  if (begun?.kind === kind) return begun;
+  return { kind, step: "people", people: [], details: { current: null } };
+}
