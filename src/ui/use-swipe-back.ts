@@ -61,6 +61,7 @@ export function useSwipeBack({ enabled, panelRef, underlayRef, onBack }: Options
     if (!enabled || !panel) return;
     let gesture: Gesture | null = null;
     let settling: ReturnType<typeof setTimeout> | undefined;
+    let settlingFrame = 0;
 
     const style = (transition: string, panelX?: number, underlayX = 0) => {
       const isFree = panelX === undefined;
@@ -76,7 +77,7 @@ export function useSwipeBack({ enabled, panelRef, underlayRef, onBack }: Options
     const settle = (width: number, isBack: boolean) => {
       panel.style.transition = SWIPE_SETTLE_TRANSITION;
       if (underlay) underlay.style.transition = SWIPE_SETTLE_TRANSITION;
-      requestAnimationFrame(() => {
+      settlingFrame = requestAnimationFrame(() => {
         // Another finger may have taken the panel meanwhile.
         if (!gesture) moveTo(isBack ? width : 0, width, SWIPE_SETTLE_TRANSITION);
       });
@@ -136,6 +137,8 @@ export function useSwipeBack({ enabled, panelRef, underlayRef, onBack }: Options
       panel.removeEventListener("touchend", end);
       panel.removeEventListener("touchcancel", cancel);
       clearTimeout(settling);
+      // The browser's own Back may come first: the panel would stay away with the next chat in it.
+      cancelAnimationFrame(settlingFrame);
       style("");
     };
   }, [enabled, panelRef, underlayRef]);
