@@ -82,7 +82,9 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
     focus(hasArrived);
   };
   const focus = (isShown: boolean) => {
-    if (isShown) focusFirstField(layer.current?.querySelector("[data-current]") ?? null);
+    const current = layer.current?.querySelector<HTMLElement>("[data-current]") ?? null;
+    // Who is quicker than the screen already writes in one of its fields.
+    if (isShown && !current?.contains(document.activeElement)) focusFirstField(current);
   };
   return (
     <motion.div
