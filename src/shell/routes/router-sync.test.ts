@@ -158,6 +158,18 @@ test("what follows at once belongs to the same step", async () => {
   expect(page.entries).toEqual(["/chats", "/chat/5?panel=info"]);
 });
 
+test("whoever opens a chat right after Back finds the list behind it", async () => {
+  const page = await open("/chats");
+  page.show("/chat/5");
+  await rest();
+  page.move(-1);
+  await vi.advanceTimersByTimeAsync(ROUTER_SYNC_COOLDOWN_MS / 2);
+  page.sync.onPress();
+  page.show("/chat/7");
+  await rest();
+  expect(page.entries).toEqual(["/chats", "/chat/7"]);
+});
+
 test("a link stays in the address while it is looked up, and goes when it leads nowhere", async () => {
   const page = await open("/chats");
   page.lookupMs = 3000;

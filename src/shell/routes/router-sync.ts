@@ -27,6 +27,8 @@ export type RouterSync = {
   onUncovered(url: string): void;
   /** Something changed on the screen. */
   sync(): void;
+  /** The user presses something: what changes now doesn't belong to the address that came before. */
+  onPress(): void;
 };
 
 /**
@@ -45,6 +47,7 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
   /** What the screen shows while an address still has to be looked up. */
   let meanwhile: string | null = null;
   let cooldownEnd = 0;
+  let isCoolingFromApply = false;
 
   const navigate = (url: string, replace: boolean) => {
     echoes.push(url);
@@ -63,6 +66,7 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
     runningApplies--;
     if (runningApplies === 0) meanwhile = null;
     cooldownEnd = screen.now() + ROUTER_SYNC_COOLDOWN_MS;
+    isCoolingFromApply = true;
     sync();
   };
 
@@ -88,6 +92,7 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
     } else {
       navigate(url, false);
       cooldownEnd = screen.now() + ROUTER_SYNC_COOLDOWN_MS;
+      isCoolingFromApply = false;
     }
   };
 
@@ -119,5 +124,9 @@ export function createRouterSync(router: Router, screen: Screen): RouterSync {
       if (current !== null && url !== current && echoes.length === 0) navigate(current, true);
     },
     sync,
+    onPress() {
+      // Else a chat opened right after Back would take the place of the list, and Back leave the app.
+      if (isCoolingFromApply) cooldownEnd = 0;
+    },
   };
 }

@@ -90,6 +90,8 @@ export function useRouterSync(router: AppRouter): void {
     const states = new Set([...sources, ...addressDialogs().map(({ state }) => state)]);
     const stops = [...states].map((state) => state.listen(scheduleSync));
     stops.push(router.subscribe(() => report(router)));
+    window.addEventListener("pointerdown", routerSync.onPress, true);
+    stops.push(() => window.removeEventListener("pointerdown", routerSync.onPress, true));
     report(router);
     scheduleSync();
     return () => {
