@@ -33,10 +33,15 @@ const say = ({ timelineId }: Pick<Chat, "timelineId">, text: string, by = boris)
   });
 
 /** A browser of its own, in which somebody is signed in. */
-async function openAs(browser: Browser, user: TestUser, size = { width: 1280, height: 800 }) {
+async function openAs(
+  browser: Browser,
+  user: TestUser,
+  size = { width: 1280, height: 800 },
+  locale = "en-GB",
+) {
   const context = await browser.newContext({
     viewport: size,
-    locale: "en-GB",
+    locale,
     reducedMotion: "reduce",
   });
   const page = await context.newPage();
@@ -184,6 +189,18 @@ test("the column keeps the width that it was given", async ({ browser }) => {
   await page.reload();
   await expect(column).toBeVisible();
   expect(await width()).toBe(452);
+});
+
+test("offers leave room for chats in a low window with large text", async ({ browser }) => {
+  for (const title of ["Hikes", "Studio", "Board"]) await createChat(ChatKind.GROUP, title);
+  const page = await openAs(browser, anna, { width: 800, height: 600 }, "ru-RU");
+  await page.evaluate(() => localStorage.setItem("ulmera:text-scale", "1.3"));
+  await page.reload();
+  await expect(page.getByText("Включите уведомления")).toBeVisible();
+  const invitation = page.locator("footer").getByText("Пригласить в Ulmera").first();
+  await expect(invitation).toBeAttached();
+  await expect(invitation).toBeHidden();
+  await expect(rows(page).nth(2)).toBeInViewport({ ratio: 0.99 });
 });
 
 test("screen readers find a list whose rows say all that they show", async ({ browser }) => {
