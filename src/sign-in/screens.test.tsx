@@ -120,6 +120,25 @@ test.each([
   await waitFor(() => expect(location.hash).toBe("#/app"));
 });
 
+test("signing in leads to its link, and Back through its screens doesn't open that again", async () => {
+  const signIn = () => act(() => currentSession.set({ user: { id: "anna" } } as SessionRecord));
+  const link = "/auth?return=%2Fjoin%2Fx";
+  for (const _ of ["once", "and after signing out"]) {
+    currentSession.set(null);
+    await open(link);
+    signIn();
+    await waitFor(() => expect(location.hash).toBe("#/join/x"));
+    cleanup();
+  }
+  const pages = createHashRouter([
+    ...Object.entries(screens).map(([path, Component]) => ({ path, Component })),
+    { path: "*", element: null },
+  ]);
+  render(<RouterProvider router={pages} />);
+  await act(() => pages.navigate(link));
+  await waitFor(() => expect(location.hash).toBe("#/app"));
+});
+
 test("without a flow its page leads to signing in and forgets no link", async () => {
   await open("/flow?return=%2F%40anna");
   await waitFor(() => expect(location.hash).toBe("#/auth?return=%2F%40anna"));

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { type NavigateOptions, useNavigate } from "react-router";
 import { authReturnPath, withReturnPath } from "@/identity/auth-urls";
 import { useSession } from "@/identity/identity";
@@ -30,6 +30,9 @@ export function LeaveFor({ to }: { to: string }) {
   return <Redirect to={target} />;
 }
 
+/** Where signing in has led to. Back passes its screens again, which must not open a link anew. */
+const reached = new Set<string>();
+
 /**
  * Leads signed-in users to where signing in ends: to the link that began it, else to the app. True
  * where the screen has nothing to show them. The one with which they have just signed in stays
@@ -43,7 +46,13 @@ export function useLeaveSignedIn(): boolean {
   if (!isLoading && !isAuthenticated && !wasUsed) setWasUsed(true);
   const isDue = isAuthenticated && (isReady || !wasUsed);
   // Once: on the way the address is already the next one, and names no link.
-  if (isDue && target === null) setTarget(authReturnPath() ?? "/app");
+  if (isDue && target === null) {
+    const link = authReturnPath();
+    setTarget(link && (wasUsed || !reached.has(link)) ? link : "/app");
+  }
+  useEffect(() => {
+    if (target) reached.add(target);
+  }, [target]);
   useRedirect(isDue ? target : null, { isTurn: wasUsed });
   return isAuthenticated && !wasUsed;
 }
