@@ -94,7 +94,7 @@ function Recorder({ controlRef, onCancel, onRecorded }: Omit<VideoNoteRecorderPr
 
   return (
     <>
-      <div className="relative size-72">
+      <div className="relative size-[min(18rem,calc(var(--app-h)-10rem))]">
         <RoundPreview ref={preview} />
         {isFailed && (
           <p role="alert" className="absolute inset-0 grid place-items-center px-10 text-center">
