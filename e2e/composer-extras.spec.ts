@@ -118,7 +118,12 @@ test("a message for later arrives by itself, a poll and a list at once", async (
   const boriss = await open(await browser.newContext(), boris);
   await input(annas).pressSequentially("bring lamps");
   await button(annas, "Send").click({ button: "right" });
-  await annas.getByRole("button", { name: /^Schedule — / }).click();
+  const schedule = annas.getByRole("button", { name: /^Schedule — / });
+  // A phone on its side has no room for the whole month.
+  await annas.setViewportSize({ width: 844, height: 390 });
+  await expect(schedule).toBeInViewport({ ratio: 1 });
+  await annas.setViewportSize({ width: 1280, height: 720 });
+  await schedule.click();
   await expect(input(annas)).toHaveText("");
   await expect(button(annas, "Scheduled messages")).toBeVisible();
   await expect(message(boriss, "bring lamps")).toBeHidden();

@@ -6,7 +6,7 @@ import { perLanguage } from "@/text/per-language";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { focusRing } from "@/ui/controls/styles";
-import { DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
+import { DialogBody, DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { MomentPicker } from "@/widgets/moment/MomentPicker";
 import { defaultScheduleTime, momentAt, timeOf } from "@/widgets/moment/moment";
@@ -78,34 +78,36 @@ function MomentForm({ onPick }: { onPick: (sendAtMs: number) => void }) {
 
   return (
     <>
-      <div className="grid auto-cols-fr grid-flow-col gap-2">
-        {presets.map((preset) => {
-          const Icon = icons[preset.key];
-          return (
-            <button
-              key={preset.key}
-              type="button"
-              aria-pressed={preset.time === time}
-              onClick={() => choosePreset(preset)}
-              className={cn(
-                "flex min-h-16 flex-col items-center justify-center gap-1 rounded-lg bg-tint-rest px-1 py-1.5 text-center font-semibold text-xs transition-colors hover:bg-tint-hover",
-                "aria-pressed:bg-primary-soft aria-pressed:text-primary-soft-foreground",
-                focusRing,
-              )}
-            >
-              <Icon className="size-4 shrink-0 opacity-75" />
-              {translate(`ulmera.middle.schedule.${preset.key}`)}
-            </button>
-          );
-        })}
-      </div>
-      <MomentPicker
-        value={chosen}
-        onChange={setChosen}
-        month={month}
-        onMonthChange={setMonth}
-        disabled={{ before: new Date(startOfDay(new Date(now))) }}
-      />
+      <DialogBody className="flex flex-col gap-4">
+        <div className="grid auto-cols-fr grid-flow-col gap-2">
+          {presets.map((preset) => {
+            const Icon = icons[preset.key];
+            return (
+              <button
+                key={preset.key}
+                type="button"
+                aria-pressed={preset.time === time}
+                onClick={() => choosePreset(preset)}
+                className={cn(
+                  "flex min-h-16 flex-col items-center justify-center gap-1 rounded-lg bg-tint-rest px-1 py-1.5 text-center font-semibold text-xs transition-colors hover:bg-tint-hover",
+                  "aria-pressed:bg-primary-soft aria-pressed:text-primary-soft-foreground",
+                  focusRing,
+                )}
+              >
+                <Icon className="size-4 shrink-0 opacity-75" />
+                {translate(`ulmera.middle.schedule.${preset.key}`)}
+              </button>
+            );
+          })}
+        </div>
+        <MomentPicker
+          value={chosen}
+          onChange={setChosen}
+          month={month}
+          onMonthChange={setMonth}
+          disabled={{ before: new Date(startOfDay(new Date(now))) }}
+        />
+      </DialogBody>
       <Button disabled={!isToCome} className="w-full" onClick={confirm}>
         {isToCome
           ? translate("ulmera.middle.schedule.confirmAt", { at: moment().format(time) })
