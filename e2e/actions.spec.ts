@@ -70,6 +70,12 @@ test("people react to a message, and see who did and who has read it", async ({ 
   await messageOf(own, msgId).getByText("Tea at six?").click({ button: "right" });
   await entry(own, "Seen by 1").click();
   await expect(own.getByRole("dialog", { name: "Seen by 1" })).toContainText("Anna");
+
+  await page.bringToFront();
+  await messageOf(page, msgId).getByText("Tea at six?").click({ button: "right" });
+  await expect(entry(page, "Reply")).toBeVisible();
+  await service.as(boris).timeline.deleteMessage({ timelineId, msgIds: [msgId] });
+  await expect(page.getByRole("menu")).toHaveCount(0);
 });
 
 test("the keyboard goes from message to message, reacts and answers", async ({ browser }) => {

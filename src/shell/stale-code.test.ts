@@ -9,8 +9,11 @@ const reload = vi.fn();
 const answer = vi.fn();
 const call = makeCallSession();
 
+/** All tests share one page. */
+let now = 0;
 beforeEach(() => {
-  vi.useFakeTimers({ now: 1_000_000 });
+  now += 1_000_000;
+  vi.useFakeTimers({ now });
   vi.stubGlobal("location", { reload, pathname: "/" });
   vi.stubGlobal("fetch", answer);
   answer.mockResolvedValue({ ok: true });
@@ -24,7 +27,9 @@ afterEach(() => {
 });
 
 test("stale code reloads the page, and not again within a minute", async () => {
-  expect(await recoverStaleChunk()).toBe("reload");
+  // Several parts are missed at once.
+  const actions = await Promise.all([recoverStaleChunk(), recoverStaleChunk()]);
+  expect(actions).toEqual(["reload", "reload"]);
   vi.advanceTimersByTime(59_999);
   expect(await recoverStaleChunk()).toBe("ignore");
   vi.advanceTimersByTime(1);

@@ -63,6 +63,15 @@ export async function canReload(): Promise<boolean> {
   }
 }
 
+/** When this page began to reload. What else is missing until then comes with the new one. */
+let reloadingSinceMs: number | null = null;
+const longestReloadMs = 15_000;
+
+function isReloading(): boolean {
+  const sinceMs = reloadingSinceMs === null ? Number.NaN : Date.now() - reloadingSinceMs;
+  return sinceMs >= 0 && sinceMs < longestReloadMs;
+}
+
 let isWaitingForCall = false;
 
 function recoverAfterCall(): void {
@@ -78,7 +87,10 @@ function recoverAfterCall(): void {
 
 /** Does what can be done about stale code now, and says what that was. */
 export async function recoverStaleChunk(): Promise<StaleCodeAction> {
+  if (isReloading()) return "reload";
   if (!(await canReload())) return "ignore";
+  // Parts that failed together ask together.
+  if (isReloading()) return "reload";
   const isInCall = isInCallStore.get();
   const action = staleChunkDecision(Date.now(), lastReload(), isInCall);
   if (action === "notify") {
@@ -87,6 +99,7 @@ export async function recoverStaleChunk(): Promise<StaleCodeAction> {
   }
   if (action !== "reload") return action;
   if (!markReload()) return "ignore";
+  reloadingSinceMs = Date.now();
   setTimeout(() => void reloadNewest(), reloadDelayMs);
   return "reload";
 }

@@ -1,5 +1,8 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
+import { ulmera } from "@/client/current-client";
+import { loadedMessage } from "@/client/world/timeline-window";
+import { useDerived } from "@/lib/store/hooks";
 import { useShownChat } from "@/shell/navigation/peeks";
 import type { MessageBubbleProps } from "@/shell/slots/message-bubble";
 import { cn } from "@/ui/cn";
@@ -42,12 +45,26 @@ export function MenuContent(props: MenuContentProps) {
   );
 }
 
+/** Somebody may delete the message while its menu is open. */
+function useIsDeleted({ row, target }: MessageBubbleProps): boolean {
+  const { windows } = ulmera().stores;
+  return useDerived(() => {
+    const window = windows.get(target.timelineId);
+    return window !== undefined && loadedMessage(window, row.msgId)?.isDeleted === true;
+  }, [windows, target.timelineId, row.msgId]);
+}
+
 type InsideProps = MenuContentProps & { canReact: boolean; isWhole: boolean };
 
 /** Begins anew with every opening. */
 function MenuInside({ canReact, isWhole, ...props }: InsideProps) {
   const { bubble, current, close } = props;
   const [isExpanded, setExpanded] = useState(false);
+  const isGone = useIsDeleted(bubble);
+  const leave = useEffectEvent(close);
+  useEffect(() => {
+    if (isGone) leave();
+  }, [isGone]);
   const react = (emoji: string) => {
     const { row, onReactToggle } = current();
     onReactToggle(row, emoji);
