@@ -5,6 +5,8 @@ import { sanitizeLinkHref } from "./link-href";
 const ignoredTags = new Set(["STYLE", "SCRIPT", "HEAD", "TITLE", "TEMPLATE"]);
 const lineTags = new Set(["P", "DIV", "LI", "H1", "H2", "H3", "H4", "H5", "H6", "TR"]);
 const cellTags = new Set(["TD", "TH"]);
+/** Browsers end what was copied up to the end of a line with such a break, which nobody saw there. */
+const copiedEnd = "Apple-interchange-newline";
 
 /** What the input takes of a page's markup: its formats, its links and its text. */
 export function sanitizePastedHtml(html: string): DocumentFragment {
@@ -36,7 +38,7 @@ class PastedText {
     const { tagName } = element;
     if (ignoredTags.has(tagName)) return;
     if (tagName === "BR") {
-      this.#write(parent, "\n");
+      if (!element.classList.contains(copiedEnd)) this.#write(parent, "\n");
       return;
     }
     const isLine = lineTags.has(tagName);

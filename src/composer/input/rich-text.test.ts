@@ -73,6 +73,7 @@ test.each([
   ["<p style='font-weight: 700'>Title</p>", "Title", ["bold 0 5"]],
   ["<b style='font-weight:normal'><p>not <i>heavy</i></p></b>", "not heavy\n", ["italic 4 5"]],
   ["<div><div>in</div></div><ul><li>a</li><li>b</li></ul>", "in\na\nb\n", []],
+  ["<span>a</span><br><span>b</span><br class='Apple-interchange-newline'>", "a\nb", []],
   ["<pre>a\n  b\n</pre>", "a\n  b", ["code 0 5"]],
   ["<div style='white-space: pre-wrap'>a\n b</div>", "a\n b\n", []],
   ["<table><tr><td>10</td><td>20</td></tr></table>", "10\t20\n", []],
