@@ -86,6 +86,8 @@ export interface UlmeraClient {
   readonly writtenTexts: WrittenTexts;
   /** Resolves when the messages on their way outlive this page. */
   messagesStored(): Promise<void>;
+  /** By random id: the user sent this message in this tab. */
+  isWrittenHere(randomId: string): boolean;
 
   /**
    * Every tab hears of everything, and the user is to be told once: true for the first tab that asks

@@ -126,6 +126,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     },
     writtenTexts,
     messagesStored: () => queue.stored(),
+    isWrittenHere: (randomId) => queue.isWrittenHere(randomId),
     claimWord: (about) => ask("claimWord", about),
     openChat: (chatId) => ask("openChat", chatId),
     closeChat: (chatId) => ask("closeChat", chatId),

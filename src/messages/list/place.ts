@@ -43,7 +43,7 @@ export class ListPlace {
   isTail = true;
   /** The user asked for the end of the chat, which has to be loaded or drawn first. */
   wantsEnd = false;
-  /** By random id: what the user has sent since the list was opened, on its way or arrived. */
+  /** By random id: what the user has sent, on its way or arrived, and hasn't left again since. */
   readonly written = new Set<string>();
   /** The list has been where it opens. */
   hasStood = false;
@@ -226,6 +226,7 @@ export class ListPlace {
     const { container } = this.#elements ?? {};
     if (!container) return;
     const marginPx = 24;
+    this.written.clear();
     this.follows = false;
     this.#isGlued = false;
     this.#lostEnd = false;
@@ -280,6 +281,7 @@ export class ListPlace {
 
   #userMoves(): void {
     this.wasMoved = true;
+    this.written.clear();
     this.#lostEnd = false;
     this.#scrollsUntil = performance.now() + momentumMs;
     this.#stopJump?.();

@@ -4,19 +4,27 @@ import { uuidToString } from "@/schema/ids";
 import { type MessageListItem, rowsOfItem } from "./items";
 import type { ListPlace } from "./place";
 
-/** Remembers what the user sends while the list is open. What was refused before isn't new. */
+/**
+ * Remembers what the user sends while the list is open, until they go elsewhere in it. What was refused
+ * before isn't new, and what is written in another tab moves nothing here.
+ */
 export function useWritten(timelineId: string, { written }: ListPlace): void {
-  const { pendingIdsByTimeline, pendingMessages } = ulmera().stores;
+  const client = ulmera();
   const [openedAtMs] = useState(Date.now);
   useLayoutEffect(() => {
+    const { pendingIdsByTimeline, pendingMessages } = client.stores;
+    const noted = new Set<string>();
     const note = () => {
       for (const id of pendingIdsByTimeline.get(timelineId) ?? []) {
-        if ((pendingMessages.get(id)?.queuedAtMs ?? 0) >= openedAtMs) written.add(id);
+        if (noted.has(id)) continue;
+        noted.add(id);
+        const { queuedAtMs = 0 } = pendingMessages.get(id) ?? {};
+        if (queuedAtMs >= openedAtMs && client.isWrittenHere(id)) written.add(id);
       }
     };
     note();
     return pendingIdsByTimeline.listenKey(timelineId, note);
-  }, [pendingIdsByTimeline, pendingMessages, timelineId, openedAtMs, written]);
+  }, [client, timelineId, openedAtMs, written]);
 }
 
 /**
