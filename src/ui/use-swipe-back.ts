@@ -79,7 +79,8 @@ export function useSwipeBack({ enabled, panelRef, underlayRef, onBack }: Options
       if (underlay) underlay.style.transition = SWIPE_SETTLE_TRANSITION;
       settlingFrame = requestAnimationFrame(() => {
         // Another finger may have taken the panel meanwhile.
-        if (!gesture) moveTo(isBack ? width : 0, width, SWIPE_SETTLE_TRANSITION);
+        if (gesture?.axis !== "horizontal")
+          moveTo(isBack ? width : 0, width, SWIPE_SETTLE_TRANSITION);
       });
       settling = setTimeout(() => {
         if (isBack) goBack();
@@ -90,7 +91,6 @@ export function useSwipeBack({ enabled, panelRef, underlayRef, onBack }: Options
     const start = (event: TouchEvent) => {
       const [touch] = event.touches;
       if (gesture || !touch || !canStart(event, panel)) return;
-      clearTimeout(settling);
       gesture = {
         startX: touch.clientX,
         startY: touch.clientY,
@@ -110,6 +110,8 @@ export function useSwipeBack({ enabled, panelRef, underlayRef, onBack }: Options
       }
       if (gesture.axis === "vertical") gesture = null;
       if (gesture?.axis !== "horizontal") return;
+      // Not sooner: after a mere tap the panel would stay wherever it was on its way.
+      clearTimeout(settling);
       const elapsed = Math.max(1, timeStamp - gesture.lastTime);
       gesture.velocity = (touch.clientX - gesture.lastX) / elapsed;
       gesture.lastX = touch.clientX;
