@@ -1,6 +1,6 @@
 import { zodResolver } from "@hookform/resolvers/zod";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
-import { type RefObject, useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { useForm, useWatch } from "react-hook-form";
 import * as z from "zod/mini";
 import { ulmera } from "@/client/current-client";
@@ -36,26 +36,29 @@ const schema = z.object({
 type Props = {
   kind: NewChatKind;
   invitees: readonly User[];
-  /** What was typed before the user went back a step; what is typed now stays there. */
-  details: RefObject<NewChatDetails | null>;
+  /** What was typed before the user went back a step or elsewhere. */
+  details: NewChatDetails | null;
+  onChange: (details: NewChatDetails) => void;
 };
 
 /** Name, address and picture of a chat to be made. */
-export function CreatePeerDetailsForm({ kind, invitees, details }: Props) {
+export function CreatePeerDetailsForm({ kind, invitees, details, onChange }: Props) {
   const t = useTranslate();
-  const [avatarFileId, setAvatarFileId] = useState(details.current?.avatarFileId ?? null);
+  const [avatarFileId, setAvatarFileId] = useState(details?.avatarFileId ?? null);
   const form = useForm<NewChatValues>({
     resolver: zodResolver(schema),
-    defaultValues: details.current ?? { title: "", handle: "", about: "" },
+    defaultValues: details ?? { title: "", handle: "", about: "" },
   });
-  useEffect(
-    () => () => {
-      details.current = { ...form.getValues(), avatarFileId };
-    },
-    [details, form, avatarFileId],
-  );
   const { errors, isSubmitting, isSubmitted } = form.formState;
-  const [title, handle] = useWatch({ control: form.control, name: ["title", "handle"] });
+  const [title, handle, about] = useWatch({
+    control: form.control,
+    name: ["title", "handle", "about"],
+  });
+  const keep = useEffectEvent(onChange);
+  useEffect(
+    () => keep({ title, handle, about, avatarFileId }),
+    [title, handle, about, avatarFileId],
+  );
   const check = useHandleAvailability(handle, null, null, true);
   const isHeldUp = check.status === "checking" || handleStatusKey(check.status) !== null;
   const namePlaceholder = t(`ulmera.left.createPeer.${kind}NamePlaceholder`);

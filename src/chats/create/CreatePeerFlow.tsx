@@ -146,7 +146,12 @@ function ScreenContent({ plan, screen, onChange }: ContentProps) {
         subtitle={translate("ulmera.left.createPeer.stepDetails")}
         onBack={() => onChange({ step: "people" })}
       >
-        <CreatePeerDetailsForm kind={kind} invitees={people} details={plan.details} />
+        <CreatePeerDetailsForm
+          kind={kind}
+          invitees={people}
+          details={plan.details}
+          onChange={(details) => onChange({ details })}
+        />
       </CreatePeerStep>
     );
   }

@@ -12,6 +12,7 @@ import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { CreatePeerDetailsForm } from "./CreatePeerDetailsForm";
 import type { NewChatKind } from "./kinds";
+import { keepPlan, planFor } from "./plan";
 
 let client: TestClient;
 const boris = makeUser({ displayName: "Boris" });
@@ -30,8 +31,15 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const show = (kind: NewChatKind, details = { current: null }) =>
-  render(<CreatePeerDetailsForm kind={kind} invitees={[boris]} details={details} />);
+const show = (kind: NewChatKind) =>
+  render(
+    <CreatePeerDetailsForm
+      kind={kind}
+      invitees={[boris]}
+      details={planFor(kind).details}
+      onChange={(details) => keepPlan({ kind, step: "details", people: [boris], details })}
+    />,
+  );
 async function type(label: string, value: string) {
   fireEvent.change(screen.getByLabelText(label), { target: { value } });
   await act(() => vi.advanceTimersByTimeAsync(400));
@@ -72,12 +80,11 @@ test.each(["group", "forum"] as const)("a new %s is made as typed, and shown", a
 });
 
 test("going back a step and on again loses nothing", async () => {
-  const details = { current: null };
-  const { unmount } = show("forum", details);
+  const { unmount } = show("forum");
   await type("Title", "Pier crew");
   await type("Description", "Lamps");
   unmount();
-  show("forum", details);
+  show("forum");
   const values = ["Title", "Description"].map((label) => screen.getByLabelText(label));
   expect(values).toMatchObject([{ value: "Pier crew" }, { value: "Lamps" }]);
 });
