@@ -18,7 +18,7 @@ import { chatEventsSlot } from "@/shell/slots/right-panel";
 import { SyncPhase } from "@/wire/phases";
 import { EventDetailsHost } from "./EventDetailsHost";
 import { closeEventDetails, eventDetailsTarget, openEventOrEventsTab } from "./event-details";
-import { PlanEventHost, takePlans } from "./PlanEventHost";
+import { closePlanElsewhere, PlanEventHost, takePlans } from "./PlanEventHost";
 
 const ChatEventBanner = lazyPart(async () => (await import("./ChatEventBanner")).ChatEventBanner);
 const InfoEventsSection = lazyPart(
@@ -58,6 +58,7 @@ export const brings: Brings = {
     startAgendaSync,
     loadChatEvents,
     resetCalendar,
+    closePlanElsewhere,
     loadAhead(EventCreatedCard, ChatEventBanner),
   ],
   offers: [
