@@ -66,6 +66,8 @@ test("a guest talks, reloads, leaves and comes back, until the link is taken bac
   await name.press("Enter");
   await expect(guest.getByText("Enter a name")).toBeVisible();
   await name.fill("  Vera ");
+  await guest.reload();
+  await expect(name).toHaveValue("  Vera ");
   await name.press("Enter");
   await expectSound(host, guest);
   await expect(host.getByText("Vera")).toBeVisible();

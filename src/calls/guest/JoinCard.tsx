@@ -18,7 +18,7 @@ import { peerColorVar } from "@/ui/peer/colours";
 import { GuestLegalNotice } from "./GuestLegalNotice";
 import type { GuestCall } from "./guest-call";
 import { GuestRoom } from "./guest-room-part";
-import { readGuestName } from "./guest-storage";
+import { readGuestName, saveGuestName } from "./guest-storage";
 
 type Props = { call: GuestCall; isJoining: boolean; hasFailed?: boolean };
 
@@ -114,6 +114,8 @@ function GuestForm({ call, isJoining, hasFailed }: Required<Props>) {
           placeholder={translate("ulmera.calls.guest.namePlaceholder")}
           onChange={({ target }) => {
             setName(target.value);
+            // The page may load anew for the call's own code, or because it came too slowly.
+            saveGuestName(target.value);
             setNameMissing(false);
           }}
         />
