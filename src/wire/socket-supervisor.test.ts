@@ -1,6 +1,8 @@
+import { Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DialPhase } from "./phases";
 import { SocketSupervisor } from "./socket-supervisor";
+import { StatusCode } from "./status-error";
 import { FakeSocket } from "./testing/fake-socket";
 import { WsTransport } from "./ws-transport";
 
@@ -101,4 +103,24 @@ test("the late close of a socket that was given up leaves its successor alone", 
   dialled[0]?.drop();
   await pass(10_000);
   expect(dialled.map(({ closedWith }) => closedWith)).toEqual([1000, 1000]);
+});
+
+test("a line that died in a sleep is replaced, one that only was quiet is kept", async () => {
+  const { supervisor, dialled } = supervise();
+  supervisor.enable();
+  const [line] = dialled as [FakeSocket];
+  line.open();
+  line.onFrame = ({ streamId, kind }) => {
+    if (kind === Kind.OPEN) line.end(streamId, StatusCode.Unimplemented);
+  };
+  await pass(300_000);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await pass(60_000);
+  expect(dialled).toHaveLength(1);
+
+  line.onFrame = () => {};
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await pass(10_000);
+  expect(dialled).toHaveLength(2);
+  expect(line.closedWith).toBe(1000);
 });

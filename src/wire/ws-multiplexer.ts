@@ -7,6 +7,7 @@ import {
   TIMEOUT_HEADER,
   WSRPC_SUBPROTOCOL,
 } from "./frames";
+import { LineWatch } from "./line-watch";
 import type { CallOptions } from "./rpc-call";
 import { StatusCode, WsStatusError } from "./status-error";
 import { closeSocket, type WireSocket } from "./wire-socket";
@@ -21,6 +22,9 @@ export type MultiplexerOptions = Partial<StreamLimits> & {
   /** The longest message taken from the socket; no limit by default. */
   maxFrameBytes?: number;
 };
+
+/** No service has it, and each says so at once, to anybody. */
+const UNKNOWN_METHOD = "/";
 
 const connectionLost = () => new WsStatusError(StatusCode.Unavailable, "connection lost");
 
@@ -49,6 +53,7 @@ export class WsMultiplexer {
   #nextId = 1;
   #waitingFrames: Uint8Array<ArrayBuffer>[] = [];
   #waitingBytes = 0;
+  #watch: LineWatch | undefined;
 
   constructor(socket: WireSocket, options: MultiplexerOptions = {}) {
     this.#socket = socket;
@@ -92,6 +97,11 @@ export class WsMultiplexer {
     return stream;
   }
 
+  /** The user is back: a line that died meanwhile should be noticed now. */
+  look(): void {
+    this.#watch?.look();
+  }
+
   close(): void {
     if (this.#isEnded) return;
     this.#close(new WsStatusError(StatusCode.Cancelled, "transport closed"), 1000, "");
@@ -114,6 +124,13 @@ export class WsMultiplexer {
       return;
     }
     this.#state = "open";
+    this.#watch = new LineWatch({
+      ask: () => this.openStream(UNKNOWN_METHOD).closeSend(),
+      giveUp: () => {
+        this.#dropped();
+        closeSocket(this.#socket, 1000, "");
+      },
+    });
     for (const frame of this.#waitingFrames.splice(0)) this.#socket.send(frame);
     this.onOpen?.();
   }
@@ -136,6 +153,7 @@ export class WsMultiplexer {
   #received(data: unknown): void {
     const bytes = messageBytes(data);
     if (!bytes || this.#isEnded) return;
+    this.#watch?.heard();
     if (bytes.length > this.#maxFrameBytes) {
       const error = new WsStatusError(
         StatusCode.ResourceExhausted,
@@ -194,6 +212,7 @@ export class WsMultiplexer {
     this.#state = state;
     this.#endError = error;
     this.#waitingFrames = [];
+    this.#watch?.stop();
     for (const stream of this.#streams.values()) stream.endError(error);
   }
 }

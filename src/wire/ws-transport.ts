@@ -97,6 +97,11 @@ export class WsTransport {
     return this.#multiplexer.openStream(path, options);
   }
 
+  /** Replaces a connection that died without a word, sooner than it would be noticed. */
+  look(): void {
+    this.#multiplexer.look();
+  }
+
   close(): void {
     this.#isClosed = true;
     clearTimeout(this.#redialTimer);

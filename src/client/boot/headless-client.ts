@@ -97,6 +97,11 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     },
   };
 
+  const retryNow = () => {
+    supervisor?.retryNow();
+    void ask("retryConnection");
+  };
+
   let stops: Unsubscribe[] = [];
   let isOver = false;
   const end = () => {
@@ -119,10 +124,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     },
     reconnect: {
       nextRetryAt: supervisor?.nextRetryAt ?? new ValueStore<number | null>(null),
-      retryNow() {
-        supervisor?.retryNow();
-        void ask("retryConnection");
-      },
+      retryNow,
     },
     writtenTexts,
     messagesStored: () => queue.stored(),
@@ -148,7 +150,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
       stops = [
         startTelemetry(telemetry, stores, describe),
         // However long the pause still is, the user shouldn't have to wait for its end.
-        watchPage(() => supervisor?.retryNow()),
+        watchPage(retryNow),
         auth.onChange?.((userId) => userId && core.sessionRenewed()) ?? (() => {}),
         announceRefusals({
           pendingMessages: stores.pendingMessages,

@@ -116,6 +116,12 @@ export class ClientCore {
     return wasWaiting;
   }
 
+  /** The user is back, or wants no more pause. */
+  retryConnection(): void {
+    this.supervisor?.retryNow();
+    this.#transport.look();
+  }
+
   /** Something changed for the better: whatever waits tries again. */
   kick(): void {
     this.queue.kick();

@@ -8,10 +8,8 @@ import type { CallMaster } from "./zone-proxy";
 export type MasterDuties = ReturnType<typeof createMasterDuties>;
 
 /** What the tabs ask of the master beside the operations of its zones. */
-export function createMasterDuties(
-  { engine, queue, intents, supervisor, untoldNews, telemetry }: ClientCore,
-  focusOfTabs: TableStore<TabFocus>,
-) {
+export function createMasterDuties(core: ClientCore, focusOfTabs: TableStore<TabFocus>) {
+  const { engine, queue, intents, untoldNews, telemetry } = core;
   const claimed = new RecentKeys();
   return {
     openChat: (chatId: string) =>
@@ -42,7 +40,7 @@ export function createMasterDuties(
       return isFirst;
     },
 
-    retryConnection: () => supervisor?.retryNow(),
+    retryConnection: () => core.retryConnection(),
     setFocus: (tabId: string, focus: TabFocus) => focusOfTabs.setKey(tabId, focus),
     dropFocus: (tabId: string) => focusOfTabs.delKey(tabId),
   };

@@ -1,0 +1,50 @@
+const LOOK_MS = 5000;
+/** The service is asked for a sign of life when nothing came for so long. */
+const QUIET_MS = 30_000;
+/** So long a silence is a device that slept: nobody was there to ask. */
+const SLEPT_MS = 60_000;
+const ANSWER_MS = 15_000;
+/** After a sleep the line is most likely dead, and somebody is waiting. */
+const ANSWER_AFTER_SLEEP_MS = 4000;
+
+type WatchedLine = {
+  /** Sends what the service answers at once. */
+  ask(): void;
+  /** Nothing came back. */
+  giveUp(): void;
+};
+
+/**
+ * Finds out when an open connection is dead though nobody ended it, as after a sleep or in another
+ * network: quiet → asked → given up, and back to quiet with whatever arrives.
+ */
+export class LineWatch {
+  readonly #line: WatchedLine;
+  readonly #interval = setInterval(() => this.look(), LOOK_MS);
+  #heardAt = Date.now();
+  #question: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(line: WatchedLine) {
+    this.#line = line;
+  }
+
+  heard(): void {
+    this.#heardAt = Date.now();
+    clearTimeout(this.#question);
+    this.#question = undefined;
+  }
+
+  look(): void {
+    // A clock that was set back tells nothing of how long it was quiet.
+    const quietMs = Math.abs(Date.now() - this.#heardAt);
+    if (this.#question !== undefined || quietMs < QUIET_MS) return;
+    const answerMs = quietMs < SLEPT_MS ? ANSWER_MS : ANSWER_AFTER_SLEEP_MS;
+    this.#question = setTimeout(() => this.#line.giveUp(), answerMs);
+    this.#line.ask();
+  }
+
+  stop(): void {
+    clearInterval(this.#interval);
+    clearTimeout(this.#question);
+  }
+}
