@@ -4,6 +4,7 @@ import { type User, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { clientValue } from "@/client/client-value";
 import { ulmera } from "@/client/current-client";
 import type { CreateKind } from "@/shell/navigation/navigation-state";
+import { formattedText } from "@/text/formatted-text";
 import type { NewChatDetails } from "./submit-new-chat";
 
 /** What has been chosen for the chat that is being made. */
@@ -35,33 +36,28 @@ export function planFor(kind: CreateKind): Plan {
   return { kind, step: "people", people: [], details: null };
 }
 
-/** A reload keeps it, in its own tab. */
-const storageKey = "ulmera:new-chat";
+/** Beside the other texts that aren't sent yet: there a reload keeps it, and nobody else reads it. */
+const place = "new-chat";
 
-type StoredPlan = Omit<Plan, "people"> & { readonly userId: string; readonly people: string[] };
+type StoredPlan = Omit<Plan, "people"> & { readonly people: readonly string[] };
 
 function store(plan: Plan | null): void {
-  try {
-    if (plan === null) {
-      sessionStorage.removeItem(storageKey);
-      return;
-    }
-    const people = plan.people.map((user) => base64Encode(toBinary(UserSchema, user)));
-    const stored = { ...plan, people, userId: ulmera().stores.selfId.get() };
-    sessionStorage.setItem(storageKey, JSON.stringify(stored));
-  } catch {
-    // Without storage a reload begins anew.
+  const { writtenTexts } = ulmera();
+  if (plan === null) {
+    writtenTexts.forget(place);
+    return;
   }
+  const people = plan.people.map((user) => base64Encode(toBinary(UserSchema, user)));
+  const stored: StoredPlan = { ...plan, people };
+  writtenTexts.set(place, formattedText(JSON.stringify(stored)));
 }
 
 function readStored(): Plan | null {
   try {
-    const stored: StoredPlan | null = JSON.parse(sessionStorage.getItem(storageKey) ?? "null");
-    // Somebody else may have signed in since.
-    if (!stored || stored.userId !== ulmera().stores.selfId.get()) return null;
-    const { kind, step, details } = stored;
+    const stored: StoredPlan | null = JSON.parse(ulmera().writtenTexts.get(place)?.text ?? "null");
+    if (!stored) return null;
     const people = stored.people.map((user) => fromBinary(UserSchema, base64Decode(user)));
-    return { kind, step, people, details };
+    return { ...stored, people };
   } catch {
     return null; // An older version wrote it.
   }

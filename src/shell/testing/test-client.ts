@@ -5,6 +5,7 @@ import { type User, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { ResolveHandleResponseSchema } from "@proto/ulmera/v1/rpc/user_pb";
 import { type Mock, vi } from "vitest";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
+import { WrittenTexts } from "@/client/drafts/written-texts";
 import { PendingMessages } from "@/client/queue/pending-messages";
 import { emptyWindow } from "@/client/world/timeline-window";
 import { World } from "@/client/world/world";
@@ -59,6 +60,7 @@ export class TestClient implements Zones {
   readonly selfId = randomUuid();
   readonly world = new World();
   readonly pending = new PendingMessages();
+  readonly writtenTexts = new WrittenTexts();
   readonly activity = recordedZone<"activity">();
   readonly bots = recordedZone<"bots">();
   readonly calls = recordedZone<"calls">();
