@@ -1,6 +1,7 @@
 import { expect, type Page } from "@playwright/test";
 import { ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { uuidFromString } from "../src/schema/ids";
 import { chatButton, openChatAs } from "./testing/app-page";
@@ -119,4 +120,21 @@ test("whoever is given a chat may delete it, the old owner no more", async ({ br
   await own.getByRole("button", { name: "Delete", exact: true }).click();
   await expect(own).toHaveCount(0);
   for (const left of [page, other]) await expect(chatButton(left, "Hikes")).toHaveCount(0);
+});
+
+test("whoever is put out while they write keeps their words", async ({ browser }) => {
+  const page = await openChatAs(browser, service, boris, "Hikes");
+  const composer = page.getByRole("textbox", { name: "Write a message" });
+  await composer.fill("An hour's work");
+  // Its draft is at the service by then, and goes with the chat.
+  await expect.poll(() => service.calls(TimelineService.method.setDraft).length).toBe(1);
+  await page.keyboard.type(", and more");
+  await service.as(anna).chat.kickParticipant({ chatId, userId: uuidFromString(boris.id) });
+  const offer = page.getByRole("listitem").filter({ hasText: "An hour's work, and more" });
+  await expect(offer.getByRole("button", { name: "Copy text" })).toBeVisible();
+
+  await service.as(boris).chat.joinChat({ chatId });
+  await chatButton(page, "Hikes").click();
+  await expect(composer).toHaveText("An hour's work, and more");
+  await expect(offer).toBeHidden();
 });

@@ -62,6 +62,14 @@ export class DraftWriter {
     if (isOver) await saveDraft(this.#client, nothing, place);
   }
 
+  /** The chat is gone, and the service keeps no draft for it: the text waits here for a return. */
+  keep({ text, entities }: FormattedText, place: WritingPlace): void {
+    clearTimeout(this.#timer);
+    this.#waiting = null;
+    // Another object than the one that a draft on its way to the service would let go of.
+    this.#client.writtenTexts.set(placeOf(place), formattedText(text, entities));
+  }
+
   /** Something else is written now, or nothing: the draft doesn't wait any longer. */
   leave(): void {
     const save = this.#waiting;

@@ -7,6 +7,7 @@ import { formattedText } from "@/text/formatted-text";
 import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 import { isCoarsePointer } from "@/ui/pointer";
 import { DraftWriter, type WritingPlace } from "./draft-writer";
+import { isInChatOf, offerLostWords, withdrawLostWords } from "./lost-words";
 import { contentKey, placeOf } from "./places";
 
 const typingPauseMs = 5000;
@@ -100,6 +101,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
     const left = edited ? undefined : writtenTexts.get(placeOf(place));
     // Another tab was closed before it could save its draft.
     if (left && place.canDraft) writer.changed(left, place);
+    withdrawLostWords(place);
     shownKey.current = key;
     isUntouched.current = true;
     onLoad();
@@ -109,9 +111,15 @@ export function useWriting({ place, edited, onLoad }: Options) {
       }
     };
     const frame = isFocused ? requestAnimationFrame(focus) : 0;
+    const wasIn = isInChatOf(client, place.timelineId);
     return () => {
       cancelAnimationFrame(frame);
       shownKey.current = null;
+      const isLost = wasIn && isInChatOf(client, place.timelineId) === false;
+      if (isLost && !edited && !isBlankText(content.current)) {
+        writer.keep(content.current, place);
+        offerLostWords(content.current, place);
+      }
       writer.leave();
     };
   }, [key, isReady]);
