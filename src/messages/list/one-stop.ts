@@ -12,9 +12,13 @@ export function useOneStop(list: RefObject<HTMLElement | null>): void {
       const rows = [...(list.current?.querySelectorAll<HTMLElement>("[data-mlrow]") ?? [])];
       const others = rows.filter((row) => !row.inert && !row.contains(document.activeElement));
       for (const row of others) row.inert = true;
-      setTimeout(() => {
+      const release = () => {
         for (const row of others) row.inert = false;
-      });
+      };
+      // The next key may come before any timer, and mean one of them.
+      addEventListener("focusin", release, { once: true });
+      // The focus may also leave the page.
+      setTimeout(release);
     };
     addEventListener("keydown", hideOthers);
     return () => removeEventListener("keydown", hideOthers);
