@@ -105,6 +105,35 @@ test("the keyboard goes from message to message, reacts and answers", async ({ b
   await expect(page.getByRole("button", { name: /Boris Two/ })).toBeVisible();
 });
 
+test("the keyboard is somewhere after a search, after settings that came with the page, and after the chat", async ({
+  browser,
+}) => {
+  const page = await open(browser, anna);
+  const composer = page.getByRole("textbox", { name: "Write a message" });
+  const settings = page.getByRole("region").getByRole("button", { name: "Settings", exact: true });
+  const searchInChat = page.getByRole("button", { name: "Search in chat" });
+  await expect(composer).toBeFocused();
+  await searchInChat.press("Enter");
+  await expect(page.getByRole("searchbox")).toBeFocused();
+  await page.keyboard.press("Escape");
+  await expect(searchInChat).toBeFocused();
+
+  for (const place of [composer, settings]) {
+    await settings.press("Enter");
+    await expect(page.getByRole("dialog")).toBeVisible();
+    await page.reload();
+    await expect(page.getByRole("dialog").locator(":focus")).toBeVisible();
+    // The chat may come after the dialog.
+    if (place === composer) await expect(page.getByTestId("composer-input")).toBeAttached();
+    await page.keyboard.press("Escape");
+    await expect(place).toBeFocused();
+    if (place === composer) await page.keyboard.press("Escape");
+  }
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("Enter");
+  await expect(composer).toBeFocused();
+});
+
 test("copies what was meant: the words, those that are selected, or a mention", async ({
   browser,
 }) => {

@@ -21,7 +21,7 @@ import { SearchInput } from "@/ui/controls/SearchInput";
 import { useEscape } from "@/ui/history/escape";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { leftView } from "./left-state";
-import { holdSearchField, leaveSearchField, openSearch } from "./search-field";
+import { escapeSearch, holdSearchField, leaveSearchField, openSearch } from "./search-field";
 
 /** Home, and the search. */
 export function LeftHeader() {
@@ -85,7 +85,7 @@ function SearchField() {
   const { isSearching } = useValue(leftView);
   const [hasFocus, setHasFocus] = useState(false);
   // It ends what the user is busy with, not the chat beside it.
-  useEscape(hasFocus ? "field" : "search", isSearching && !isCovered, closeSearch);
+  useEscape(hasFocus ? "field" : "search", isSearching && !isCovered, escapeSearch);
   const isIdle = isSearching && query === "" && !isOfChat;
   /** The list is there again before the focus moves on into it. */
   const goOn = ({ key }: KeyboardEvent) => {

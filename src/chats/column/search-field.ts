@@ -1,4 +1,6 @@
-import { setLeftContent } from "@/shell/navigation/navigation-state";
+import { closeSearch, navigationState, setLeftContent } from "@/shell/navigation/navigation-state";
+import { returnFocus } from "@/ui/overlays/focus-trail";
+import { isCoarsePointer } from "@/ui/pointer";
 
 let field: HTMLInputElement | null = null;
 
@@ -16,3 +18,10 @@ export function openSearch(): void {
 
 /** When the search is over, however it ended: else the next touch of the box wouldn't begin another. */
 export const leaveSearchField = (): void => field?.blur();
+
+/** Ends the search; whoever came from the chat beside it goes on there. */
+export function escapeSearch(): void {
+  closeSearch();
+  const isFromChat = navigationState.get().selectedChatId !== null;
+  if (field && isFromChat && !isCoarsePointer()) returnFocus(field);
+}

@@ -19,6 +19,7 @@ import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
 import { useEscape } from "@/ui/history/escape";
+import { goesOnHere } from "@/ui/overlays/focus-trail";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UpdateStatusStrip } from "@/widgets/updates/UpdateStatusStrip";
@@ -98,6 +99,7 @@ function OwnLine({ isCentreOpen }: { isCentreOpen: boolean }) {
           icon={<Settings />}
           title={t("ulmera.settings.title")}
           effect="rotate"
+          {...goesOnHere}
           onClick={() => setSettingsOpen(true)}
         />
       </span>

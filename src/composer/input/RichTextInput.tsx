@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import { cn } from "@/ui/cn";
+import { goesOnHere } from "@/ui/overlays/focus-trail";
 import { FormatToolbar } from "./FormatToolbar";
 import type { InputEvents } from "./input-events";
 import { InputListener } from "./input-listener";
@@ -100,6 +101,7 @@ export function RichTextInput({
         aria-label={placeholder}
         aria-activedescendant={activeOption}
         data-testid="composer-input"
+        {...goesOnHere}
         data-placeholder={placeholder}
         inputMode={inputMode}
         enterKeyHint="send"

@@ -35,7 +35,8 @@ export function selectChat(chatId: string | null): void {
   if (chatId !== null) closeUserPeek();
   changeNavigation({
     selectedChatId: chatId,
-    navHighlightKey: chatId ?? navHighlightKey,
+    // Whoever leaves a chat by keyboard sees where they are in the list.
+    navHighlightKey: chatId ?? navHighlightKey ?? selectedChatId,
     isHubOpen: false,
   });
 }

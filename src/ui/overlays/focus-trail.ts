@@ -1,3 +1,5 @@
+import { isCoarsePointer } from "@/ui/pointer";
+
 /**
  * Where the keyboard focus has been, newest last; null stands for "nowhere". When an overlay
  * closes, the focus goes back to the newest place that still exists: the row of a menu that opened
@@ -25,6 +27,17 @@ if (typeof document !== "undefined") {
   });
 }
 
+/** For where people go on who loaded the page with an overlay open: the last one on the page counts. */
+export const goesOnHere = { "data-goes-on-here": "" };
+
+function whereToGoOn(): Element | undefined {
+  // A phone's keyboard would come up for nothing.
+  if (isCoarsePointer()) return;
+  return [...document.querySelectorAll("[data-goes-on-here]")].findLast(
+    (place) => !place.closest("[inert]"),
+  );
+}
+
 /** Takes the focus out of an overlay that has closed. */
 export function returnFocus(closed: Element): void {
   // Whoever has the focus now got it after the overlay: it stays there.
@@ -33,5 +46,6 @@ export function returnFocus(closed: Element): void {
   const place = trail.findLast(
     (past) => past === null || (past.isConnected && !closed.contains(past)),
   );
-  if (place instanceof HTMLElement) place.focus({ preventScroll: true });
+  const next = place === undefined ? whereToGoOn() : place;
+  if (next instanceof HTMLElement) next.focus({ preventScroll: true });
 }
