@@ -236,10 +236,15 @@ export class World {
     if (isWholeList || seesLastSeen) this.notificationsSeen(state.lastSeenId);
   }
 
-  /** All up to this one have been seen. Newer ones may be here already, and are counted. */
-  notificationsSeen(lastSeenId: Uuid | undefined): void {
+  /**
+   * All up to this one have been seen. Newer ones may be here already, and are counted. An older one
+   * than is known comes late.
+   */
+  notificationsSeen(seen: Uuid | undefined): void {
     const state = this.notificationState.get();
     if (!state) return;
+    const isLate = (uuidToString(seen) ?? "") < (uuidToString(state.lastSeenId) ?? "");
+    const lastSeenId = isLate ? state.lastSeenId : seen;
     const seenId = uuidToString(lastSeenId) ?? "";
     const unseenCount = [...this.tables.notifications.keys()].filter((id) => id > seenId).length;
     this.notificationState.set({ ...state, lastSeenId, unseenCount });

@@ -206,6 +206,9 @@ test("the bell counts what is new, and what was seen no more", () => {
   // Told late, or once more after a start, it says nothing of what came since.
   apply(user({ case: "notificationsSeen", value: { lastSeenId: next } }));
   expect(world.notificationState.get()?.unseenCount).toBe(1);
-  apply(user({ case: "notificationsSeen", value: { lastSeenId: newest } }));
-  expect(world.notificationState.get()?.unseenCount).toBe(0);
+  // The answer to whoever looked may come after the news of others who saw more.
+  for (const lastSeenId of [newest, next]) {
+    apply(user({ case: "notificationsSeen", value: { lastSeenId } }));
+    expect(world.notificationState.get()?.unseenCount).toBe(0);
+  }
 });
