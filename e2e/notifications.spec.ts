@@ -142,7 +142,11 @@ test("after a night away nothing is told of what was read elsewhere", async ({ c
     Date.now = () => now() + 8 * 3_600_000;
   });
   isAway = false;
-  await page.getByRole("button", { name: "Try now" }).click();
+  // The page may be back by itself first, and the button gone.
+  await page
+    .getByRole("button", { name: "Try now" })
+    .click({ timeout: 3000 })
+    .catch(() => {});
   await expect(
     page.getByRole("region", { name: "Ulmera" }).getByText("Good morning"),
   ).toBeVisible();
