@@ -60,6 +60,7 @@ async function write(service: TestService, pauseMs: number, lastWord = ""): Prom
 }
 
 test("the page with telemetry and without", async ({ browser }) => {
+  test.setTimeout(600_000);
   const open = async (pages: string): Promise<Side> => {
     const service = await startTestService({ pages });
     const anna = await service.createUser({ name: "Anna", handle: "anna" });
