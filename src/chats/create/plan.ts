@@ -1,7 +1,6 @@
 import { fromBinary, toBinary } from "@bufbuild/protobuf";
 import { base64Decode, base64Encode } from "@bufbuild/protobuf/wire";
 import { type User, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
-import { clientValue } from "@/client/client-value";
 import { ulmera } from "@/client/current-client";
 import type { CreateKind } from "@/shell/navigation/navigation-state";
 import { formattedText } from "@/text/formatted-text";
@@ -16,43 +15,30 @@ export type Plan = {
   readonly details: NewChatDetails | null;
 };
 
-/** Whoever is led elsewhere in the middle of it, by a notification or a link, goes on with it later. */
-const begunPlan = clientValue<Plan | null>(null);
-
-export function keepPlan(plan: Plan): void {
-  begunPlan.set(plan);
-  store(plan);
-}
-
-/** The chat is made, or the user has gone back to the start. */
-export function endPlan(): void {
-  begunPlan.set(null);
-  store(null);
-}
-
-export function planFor(kind: CreateKind): Plan {
-  const begun = begunPlan.get() ?? readStored();
-  if (begun?.kind === kind) return begun;
-  return { kind, step: "people", people: [], details: null };
-}
-
-/** Beside the other texts that aren't sent yet: there a reload keeps it, and nobody else reads it. */
+/**
+ * Whoever is led elsewhere in the middle of it, by a notification or a link, goes on with it later. It
+ * lies beside the other texts that aren't sent yet: there a reload keeps it, and nobody else reads it.
+ */
 const place = "new-chat";
 
 type StoredPlan = Omit<Plan, "people"> & { readonly people: readonly string[] };
 
-function store(plan: Plan | null): void {
-  const { writtenTexts } = ulmera();
-  if (plan === null) {
-    writtenTexts.forget(place);
-    return;
-  }
+export function keepPlan(plan: Plan): void {
   const people = plan.people.map((user) => base64Encode(toBinary(UserSchema, user)));
   const stored: StoredPlan = { ...plan, people };
-  writtenTexts.set(place, formattedText(JSON.stringify(stored)));
+  ulmera().writtenTexts.set(place, formattedText(JSON.stringify(stored)));
 }
 
-function readStored(): Plan | null {
+/** The chat is made, or the user has gone back to the start. */
+export const endPlan = (): void => ulmera().writtenTexts.forget(place);
+
+export function planFor(kind: CreateKind): Plan {
+  const begun = begunPlan();
+  if (begun?.kind === kind) return begun;
+  return { kind, step: "people", people: [], details: null };
+}
+
+function begunPlan(): Plan | null {
   try {
     const stored: StoredPlan | null = JSON.parse(ulmera().writtenTexts.get(place)?.text ?? "null");
     if (!stored) return null;
