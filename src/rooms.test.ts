@@ -29,6 +29,7 @@ const floors: readonly (readonly string[])[] = [
   ["src/wire"],
   ["src/identity"],
   ["src/client"],
+  ["src/media"],
   ["src/derived"],
   ["src/ui"],
   ["src/shell"],

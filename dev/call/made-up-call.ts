@@ -20,16 +20,16 @@ import { PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { emptyWindow } from "@/client/world/timeline-window";
 import type { World } from "@/client/world/world";
 import { setCallSession } from "@/derived/calls/call-session";
-import { mirrorLocalMediaState } from "@/derived/calls/local-media";
-import { mediaRoomStore } from "@/derived/calls/media-room";
 import {
-  HAND_ATTRIBUTE,
   myHandRaisedStore,
   registerHandToggle,
   setRaisedHands,
 } from "@/derived/calls/raised-hands";
 import { registerReactionSender, showReaction } from "@/derived/calls/reactions";
-import { type MadeUpParticipant, MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import { mirrorLocalMediaState } from "@/media/local-media";
+import { mediaRoomStore } from "@/media/media-room";
+import { type MadeUpParticipant, MadeUpRoom } from "@/media/testing/made-up-room";
+import { CallAttribute } from "@/schema/call-media";
 import { NIL_UUID, randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { makeUpClient } from "./made-up-client";
 import { names } from "./names";
@@ -106,7 +106,7 @@ export class MadeUpCall {
     this.#send(person, traits);
     if (traits.has("speaks")) person.speak();
     if (traits.has("lost")) person.connect("lost");
-    if (traits.has("hand")) void person.setAttributes({ [HAND_ATTRIBUTE]: "1" });
+    if (traits.has("hand")) void person.setAttributes({ [CallAttribute.hand]: "1" });
     if (traits.has("reacts")) for (const emoji of ["🎉", "👏", "❤️"]) showReaction(id, emoji);
     // A moment later, so that the view has seen them: nobody else is waited for.
     if (traits.has("away")) setTimeout(() => this.room.leave(person), 500);
@@ -220,7 +220,7 @@ export class MadeUpCall {
     if (traits.has("screen")) person.send("screen_share");
     if (traits.has("guest")) {
       const { name } = person;
-      void person.setAttributes({ "id.name": name.get(), "id.guest": "1" });
+      void person.setAttributes({ [CallAttribute.name]: name.get(), [CallAttribute.guest]: "1" });
     }
     if (traits.has("sound")) {
       person.send("screen_share_audio", { name: `audioeffect:🥁:${this.#words.sound}` });
@@ -228,7 +228,7 @@ export class MadeUpCall {
     if (!traits.has("music")) return;
     const media = makeSilence();
     person.send("screen_share_audio", { media });
-    void person.setAttributes({ "appAudio.title": this.#words.song });
+    void person.setAttributes({ [CallAttribute.appTitle]: this.#words.song });
     // As loud as music is, now and then.
     const beat = () =>
       (media as { level?: { set(level: number): void } }).level?.set(Math.random());
@@ -238,7 +238,8 @@ export class MadeUpCall {
   /** What the wiring of a real room does with its news. */
   #wire(): void {
     const { room } = this;
-    const isUp = ({ attributes }: MadeUpRoom["local"]) => attributes.get()[HAND_ATTRIBUTE] === "1";
+    const isUp = ({ attributes }: MadeUpRoom["local"]) =>
+      attributes.get()[CallAttribute.hand] === "1";
     room.listen(({ type }) => {
       if (type === "tracksChanged") mirrorLocalMediaState(room.local);
       if (!["attributesChanged", "participantJoined", "participantLeft"].includes(type)) return;
@@ -248,7 +249,7 @@ export class MadeUpCall {
     });
     registerReactionSender((emoji) => showReaction(room.local.identity, emoji));
     registerHandToggle(
-      () => void room.local.setAttributes({ [HAND_ATTRIBUTE]: isUp(room.local) ? "" : "1" }),
+      () => void room.local.setAttributes({ [CallAttribute.hand]: isUp(room.local) ? "" : "1" }),
     );
   }
 }

@@ -1,5 +1,5 @@
-import type { MediaParticipant, TrackSource } from "@/derived/calls/media-room";
-import { MadeUpMedia } from "@/derived/calls/testing/made-up-room";
+import type { MediaParticipant, TrackSource } from "@/media/media-room";
+import { MadeUpMedia } from "@/media/testing/made-up-room";
 
 const people = [
   ["#3d4a78", "#8a4f63", "#4a2b25", "#e9c1a3"],

@@ -1,17 +1,13 @@
 import { transfers } from "@/client/files/transfers";
 import { activeCallSessionStore, type CallSession } from "@/derived/calls/call-session";
-import {
-  cameraEnabledStore,
-  micEnabledStore,
-  screenShareEnabledStore,
-} from "@/derived/calls/local-media";
-import { micGainStore } from "@/derived/calls/preferences";
 import { profilePeekUserId } from "@/derived/people/profile-peek";
 import type { AuthFlowState } from "@/identity/flows/auth-flow";
 import { authFlowState, iamClient } from "@/identity/identity";
 import { distributionMode, releaseCycle } from "@/identity/public-config";
 import { derived } from "@/lib/store/derived";
 import type { Readable } from "@/lib/store/value-store";
+import { cameraEnabledStore, micEnabledStore, screenShareEnabledStore } from "@/media/local-media";
+import { micGainStore } from "@/media/microphone-settings";
 import { type NavigationState, navigationState } from "@/shell/navigation/navigation-state";
 import { rightPanel } from "@/shell/navigation/right-panel";
 import { appTelemetry } from "@/telemetry/app-telemetry";

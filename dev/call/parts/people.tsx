@@ -1,4 +1,5 @@
-import type { MediaParticipant } from "@/derived/calls/media-room";
+import { useValue } from "@/lib/store/hooks";
+import type { MediaParticipant } from "@/media/media-room";
 import {
   useAttached,
   useAttribute,
@@ -6,8 +7,7 @@ import {
   useParticipants,
   useQuality,
   useTracks,
-} from "@/derived/calls/use-media-room";
-import { useValue } from "@/lib/store/hooks";
+} from "@/media/use-media-room";
 
 /** Everybody in the room with all that is known of them, as plain text. */
 export default function People() {

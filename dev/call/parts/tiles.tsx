@@ -1,5 +1,5 @@
 import { ParticipantTile, ReconnectingTile } from "@/calls/tiles/entry";
-import { useParticipants } from "@/derived/calls/use-media-room";
+import { useParticipants } from "@/media/use-media-room";
 
 const width = Number(new URLSearchParams(location.search).get("width") ?? 430);
 

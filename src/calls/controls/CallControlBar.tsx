@@ -1,9 +1,9 @@
 import { PhoneOff } from "lucide-react";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import type { CallCapabilities } from "@/derived/calls/capabilities";
-import { useMediaRoom } from "@/derived/calls/use-media-room";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { useMediaRoom } from "@/media/use-media-room";
 import { useAppModeFeatures } from "@/shell/app-mode";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { BarButton, BarGroup } from "../BarButton";

@@ -1,9 +1,9 @@
 import { Video, VideoOff } from "lucide-react";
 import { useState } from "react";
-import { cameraEnabledStore } from "@/derived/calls/local-media";
-import type { MediaRoom } from "@/derived/calls/media-room";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { cameraEnabledStore } from "@/media/local-media";
+import type { MediaRoom } from "@/media/media-room";
 import { BarButton } from "../BarButton";
 import type { BusyMark } from "../busy-mark";
 import { DeviceChoice, DeviceMenu } from "./DeviceMenu";

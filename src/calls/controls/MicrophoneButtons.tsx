@@ -1,19 +1,21 @@
 import { Mic, MicOff } from "lucide-react";
 import { useState } from "react";
-import { micEnabledStore } from "@/derived/calls/local-media";
-import type { MediaRoom } from "@/derived/calls/media-room";
-import { NOISE_FILTER_RUNTIME, noiseFilterChoices } from "@/derived/calls/noise-filter";
+import { useTranslate } from "@/i18n/i18n";
+import { useValue } from "@/lib/store/hooks";
+import { micEnabledStore } from "@/media/local-media";
+import type { MediaRoom } from "@/media/media-room";
 import {
   type FilterQuality,
   krispBvcStore,
   krispQualityStore,
   micGainStore,
+  noiseFilterStore,
   setKrispBvc,
   setKrispQuality,
   setMicGain,
-} from "@/derived/calls/preferences";
-import { useTranslate } from "@/i18n/i18n";
-import { useValue } from "@/lib/store/hooks";
+  setNoiseFilter,
+} from "@/media/microphone-settings";
+import { NOISE_FILTER_RUNTIME, noiseFilterChoices } from "@/media/noise-filter";
 import { hotkeyComboForId, hotkeyOverrides } from "@/shell/navigation/hotkeys";
 import { Kbd } from "@/ui/controls/Kbd";
 import {
@@ -28,7 +30,6 @@ import { BarButton } from "../BarButton";
 import type { BusyMark } from "../busy-mark";
 import { VolumeSlider } from "../tiles/entry";
 import { DeviceChoice, DeviceMenu } from "./DeviceMenu";
-import { noiseFilterStore, setNoiseFilter } from "./noise-filter-flag";
 import type { Devices } from "./use-devices";
 
 type Props = { room: MediaRoom; busy: BusyMark; devices: Devices };

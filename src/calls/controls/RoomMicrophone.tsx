@@ -1,9 +1,9 @@
 import { useEffect } from "react";
-import type { MediaRoom } from "@/derived/calls/media-room";
-import { useTrack } from "@/derived/calls/use-media-room";
 import { useValue } from "@/lib/store/hooks";
-import { noiseFilterStore, readNoiseFilter } from "./noise-filter-flag";
-import { useMicPipeline } from "./use-mic-pipeline";
+import type { MediaRoom } from "@/media/media-room";
+import { noiseFilterStore, readNoiseFilter } from "@/media/microphone-settings";
+import { useTrack } from "@/media/use-media-room";
+import { useMicPipeline } from "@/media/use-mic-pipeline";
 
 /** Draws nothing: the microphone goes through its pipeline. */
 export function RoomMicrophone({ room }: { room: MediaRoom }) {

@@ -1,5 +1,5 @@
 import { lazy, Suspense, useEffect } from "react";
-import { useMediaRoom } from "@/derived/calls/use-media-room";
+import { useMediaRoom } from "@/media/use-media-room";
 import type { Brings } from "@/shell/brings";
 import { tellDeviceFailure } from "./device-failure";
 

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
-import { micEnabledStore } from "@/derived/calls/local-media";
-import type { MediaRoom } from "@/derived/calls/media-room";
 import { translate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
 import { useValue } from "@/lib/store/hooks";
+import { micEnabledStore } from "@/media/local-media";
+import type { MediaRoom } from "@/media/media-room";
 
 export type Device = { readonly deviceId: string; readonly label: string };
 

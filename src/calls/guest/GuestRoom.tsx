@@ -1,7 +1,7 @@
 import { useEffect } from "react";
-import { disconnectReasons } from "@/derived/calls/media-room";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { disconnectReasons } from "@/media/media-room";
 import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
 import { fillSlots } from "@/shell/requests/slots";
 import { CallSessionWiring, openCallRoom } from "../room/entry";

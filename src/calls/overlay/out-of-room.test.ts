@@ -8,7 +8,7 @@ import {
   endCallSessionLocally,
   setCallSession,
 } from "@/derived/calls/call-session";
-import { disconnectReasons } from "@/derived/calls/media-room";
+import { disconnectReasons } from "@/media/media-room";
 import { uuidFromString } from "@/schema/ids";
 import { makeCallSession, TestClient } from "@/shell/testing/test-client";
 import { outOfRoom } from "./out-of-room";

@@ -3,7 +3,7 @@ import {
   endCallSessionLocally,
   wasCallLeftBySelf,
 } from "@/derived/calls/call-session";
-import { disconnectReasons } from "@/derived/calls/media-room";
+import { disconnectReasons } from "@/media/media-room";
 import { pageLog } from "@/telemetry/page-log";
 import { leaveCall, tellOfRemoval } from "../session/entry";
 

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useMediaRoom } from "@/derived/calls/use-media-room";
+import { useMediaRoom } from "@/media/use-media-room";
 import { wireCallRoom } from "./wire-call-room";
 
 /** Draws nothing. Stands beside every view of a call, once for the room that the page is in. */

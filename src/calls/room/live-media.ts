@@ -5,8 +5,8 @@ import {
   type RemoteTrack,
   type Track,
 } from "livekit-client";
-import { AudioLevel } from "@/derived/calls/audio-level";
-import type { AudioProcessor, TrackMedia } from "@/derived/calls/media-room";
+import { AudioLevel } from "@/media/audio-level";
+import type { AudioProcessor, TrackMedia } from "@/media/media-room";
 
 /** Something that comes from another person. */
 class RemoteMedia implements TrackMedia {

@@ -8,6 +8,8 @@ import type {
   TrackPublication,
   TrackPublishOptions,
 } from "livekit-client";
+import { isSameList, isSameRecord } from "@/lib/same";
+import { ValueStore } from "@/lib/store/value-store";
 import type {
   CaptureOptions,
   ConnectionQuality,
@@ -16,9 +18,7 @@ import type {
   MediaTrack,
   PublishOptions,
   TrackSource,
-} from "@/derived/calls/media-room";
-import { isSameList, isSameRecord } from "@/lib/same";
-import { ValueStore } from "@/lib/store/value-store";
+} from "@/media/media-room";
 import { mediaOf } from "./live-media";
 
 const noHeights: readonly number[] = [];

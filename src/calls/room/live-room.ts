@@ -7,15 +7,15 @@ import {
   setLogLevel,
   Track,
 } from "livekit-client";
+import { isSameList } from "@/lib/same";
+import { ValueStore } from "@/lib/store/value-store";
 import {
   disconnectReasons,
   type MediaParticipant,
   type MediaRoom,
   type MediaRoomEvent,
   type MediaRoomState,
-} from "@/derived/calls/media-room";
-import { isSameList } from "@/lib/same";
-import { ValueStore } from "@/lib/store/value-store";
+} from "@/media/media-room";
 import { endReadingWithSocket } from "./end-reading";
 import { LiveParticipant, LiveSelf } from "./live-participant";
 import { playSounds } from "./play-sounds";

@@ -1,6 +1,6 @@
 import type { CallSession } from "@/derived/calls/call-session";
-import { disconnectReasons, type MediaRoom, mediaRoomStore } from "@/derived/calls/media-room";
 import type { Unsubscribe } from "@/lib/store/value-store";
+import { disconnectReasons, type MediaRoom, mediaRoomStore } from "@/media/media-room";
 import { loadPart } from "@/shell/stale-code";
 import { pageLog } from "@/telemetry/page-log";
 

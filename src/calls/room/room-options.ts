@@ -1,6 +1,6 @@
 import type { MediaPolicy } from "@proto/ulmera/v1/domain/call_pb";
 import type { RoomOptions } from "livekit-client";
-import { DEGRADATION_NAMES, filled, VIDEO_CODEC_NAMES } from "@/derived/calls/media-names";
+import { DEGRADATION_NAMES, filled, VIDEO_CODEC_NAMES } from "@/media/media-names";
 
 /** How the policy of a call wants a camera to be captured and sent. */
 export function roomOptionsFromPolicy(policy: MediaPolicy | null): RoomOptions {

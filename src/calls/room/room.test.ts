@@ -9,11 +9,11 @@ import {
 } from "@proto/ulmera/v1/domain/call_pb";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { callReconnectingStore } from "@/derived/calls/call-session";
-import { isSending } from "@/derived/calls/media-room";
 import { raisedHandsStore, toggleRaiseHand } from "@/derived/calls/raised-hands";
 import { reactionsStore, sendReaction } from "@/derived/calls/reactions";
 import { callTalkers } from "@/derived/calls/talkers";
-import { MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import { isSending } from "@/media/media-room";
+import { MadeUpRoom } from "@/media/testing/made-up-room";
 import { uuidFromString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
 import { toggleMic } from "@/widgets/calls/call-mic";

@@ -1,17 +1,8 @@
 import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
 import { ulmeraOrNull } from "@/client/current-client";
 import { setCallReconnecting } from "@/derived/calls/call-session";
-import { mirrorLocalMediaState } from "@/derived/calls/local-media";
-import {
-  isSending,
-  type LocalMediaParticipant,
-  type MediaRoom,
-  type MediaRoomEvent,
-  type TrackSource,
-} from "@/derived/calls/media-room";
 import { hasCallGrant } from "@/derived/calls/moderation";
 import {
-  HAND_ATTRIBUTE,
   myHandRaisedStore,
   registerHandToggle,
   setRaisedHands,
@@ -19,6 +10,15 @@ import {
 import { clearReactions, registerReactionSender, showReaction } from "@/derived/calls/reactions";
 import { clearCallTalkers, setCallTalkers } from "@/derived/calls/talkers";
 import type { Unsubscribe } from "@/lib/store/value-store";
+import { mirrorLocalMediaState } from "@/media/local-media";
+import {
+  isSending,
+  type LocalMediaParticipant,
+  type MediaRoom,
+  type MediaRoomEvent,
+  type TrackSource,
+} from "@/media/media-room";
+import { CallAttribute } from "@/schema/call-media";
 import { isUuid } from "@/schema/ids";
 import { uiSounds } from "@/shell/ui-sounds";
 import { registerMicToggle, setMicMuted } from "@/widgets/calls/call-mic";
@@ -48,11 +48,11 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
     registerMicToggle(() => {
       local.setMicrophoneEnabled(!isSending(local, "microphone")).catch(ignore);
     });
-  const isHandUp = () => local.attributes.get()[HAND_ATTRIBUTE] === "1";
+  const isHandUp = () => local.attributes.get()[CallAttribute.hand] === "1";
   const countHands = () => {
     const raised = room.participants
       .get()
-      .filter(({ attributes }) => attributes.get()[HAND_ATTRIBUTE] === "1");
+      .filter(({ attributes }) => attributes.get()[CallAttribute.hand] === "1");
     setRaisedHands(raised.map(({ identity }) => identity));
     myHandRaisedStore.set(isHandUp());
   };
@@ -109,7 +109,7 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
   });
   countHands();
   registerHandToggle(() => {
-    local.setAttributes({ [HAND_ATTRIBUTE]: isHandUp() ? "" : "1" }).catch(ignore);
+    local.setAttributes({ [CallAttribute.hand]: isHandUp() ? "" : "1" }).catch(ignore);
   });
   const stopListening = room.listen(follow);
   const stopObeying = callId ? obeyGrants(room, callId) : ignore;

@@ -4,11 +4,11 @@ import { AnimatePresence, motion } from "motion/react";
 import { useCallback } from "react";
 import { toast } from "sonner";
 import { activeCallSessionStore, screenTierStore } from "@/derived/calls/call-session";
-import { screenShareEnabledStore } from "@/derived/calls/local-media";
-import type { LocalMediaParticipant } from "@/derived/calls/media-room";
 import { translate, useTranslate } from "@/i18n/i18n";
 import type { RunningGame } from "@/lib/desktop-channels";
 import { useValue } from "@/lib/store/hooks";
+import { screenShareEnabledStore } from "@/media/local-media";
+import type { LocalMediaParticipant } from "@/media/media-room";
 import { runningGames } from "@/shell/desktop/games";
 import { GameIcon, GameIconStack } from "@/ui/controls/GameIcon";
 import {

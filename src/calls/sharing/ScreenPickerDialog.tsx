@@ -1,9 +1,9 @@
 import { AnimatePresence, motion } from "motion/react";
 import { useEffect, useState } from "react";
-import { screenShareEnabledStore } from "@/derived/calls/local-media";
 import { useTranslate } from "@/i18n/i18n";
 import type { ScreenSource } from "@/lib/desktop-channels";
 import { useValue } from "@/lib/store/hooks";
+import { screenShareEnabledStore } from "@/media/local-media";
 import { Button } from "@/ui/controls/Button";
 import { Dialog, DialogContent } from "@/ui/overlays/Dialog";
 import {

@@ -1,9 +1,11 @@
 import { activeCallSessionStore, screenTierStore } from "@/derived/calls/call-session";
-import type { LocalMediaParticipant, MediaTrack } from "@/derived/calls/media-room";
-import { useAttribute, useTracks } from "@/derived/calls/use-media-room";
 import { useTranslate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
 import { useValue } from "@/lib/store/hooks";
+import type { LocalMediaParticipant, MediaTrack } from "@/media/media-room";
+import { streamAudioOf } from "@/media/sound-effect";
+import { useAttribute, useTracks } from "@/media/use-media-room";
+import { CallAttribute } from "@/schema/call-media";
 import { Switch } from "@/ui/controls/Switch";
 import {
   DropdownMenuItem,
@@ -16,7 +18,7 @@ import type { BusyMark } from "../busy-mark";
 import { isAudioOnlyStreamStore } from "./app-audio";
 import type { ScreenAudioMode } from "./screen-picker";
 import { formatScreenTier } from "./screen-tiers";
-import { changeStream, findStreamAudio, setStreamAudio, switchScreenTier } from "./share-screen";
+import { changeStream, setStreamAudio, switchScreenTier } from "./share-screen";
 
 const sourceTexts: Record<ScreenAudioMode, TextKey> = {
   app: "ulmera.calls.screenPicker.audioWindow",
@@ -29,8 +31,8 @@ type Props = { local: LocalMediaParticipant; busy: BusyMark };
 /** What can be changed about a running stream. */
 export function StreamMenuRows({ local, busy }: Props) {
   const t = useTranslate();
-  const sound = findStreamAudio(useTracks(local));
-  const appTitle = useAttribute(local, "appAudio.title");
+  const sound = streamAudioOf(useTracks(local));
+  const appTitle = useAttribute(local, CallAttribute.appTitle);
   const source = appTitle ? "app" : sound ? "system" : "none";
   return (
     <>

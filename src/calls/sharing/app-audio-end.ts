@@ -1,10 +1,10 @@
 import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
 import { clientAtom } from "@/client/current-client";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
-import { mediaRoomStore, trackOf } from "@/derived/calls/media-room";
 import { hasCallGrant } from "@/derived/calls/moderation";
 import { derived } from "@/lib/store/derived";
 import type { Unsubscribe } from "@/lib/store/value-store";
+import { mediaRoomStore, trackOf } from "@/media/media-room";
 import { uuidToString } from "@/schema/ids";
 
 /** False once the right is taken; who isn't in the roster yet loses nothing. */

@@ -1,5 +1,6 @@
-import type { LocalMediaParticipant, MediaTrack } from "@/derived/calls/media-room";
-import { mediaRoomStore } from "@/derived/calls/media-room";
+import type { LocalMediaParticipant, MediaTrack } from "@/media/media-room";
+import { mediaRoomStore } from "@/media/media-room";
+import { CallAttribute } from "@/schema/call-media";
 import { pageLog } from "@/telemetry/page-log";
 import { SCREEN_SHARE_AUDIO_PUBLISH } from "./screen-options";
 
@@ -48,9 +49,9 @@ const controllerOf = (local: LocalMediaParticipant): AppAudioController => ({
   async setMetadata(metadata) {
     try {
       await local.setAttributes({
-        "appAudio.title": metadata?.title ?? "",
-        "appAudio.icon": metadata?.icon ?? "",
-        "appAudio.pid": metadata?.pid?.toString() ?? "",
+        [CallAttribute.appTitle]: metadata?.title ?? "",
+        [CallAttribute.appIcon]: metadata?.icon ?? "",
+        [CallAttribute.appPid]: metadata?.pid?.toString() ?? "",
       });
     } catch (error) {
       warn("setAttributes (appAudio) failed", error);

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { LocalMediaParticipant, MediaRoom, MediaTrack } from "@/derived/calls/media-room";
 import { ValueStore } from "@/lib/store/value-store";
+import type { LocalMediaParticipant, MediaRoom, MediaTrack } from "@/media/media-room";
 
 /** What the host was asked, in order, and when it answers a start. */
 const asked: string[] = [];
@@ -35,7 +35,7 @@ vi.mock("./app-audio-graph", () => ({
   },
 }));
 
-const { mediaRoomStore } = await import("@/derived/calls/media-room");
+const { mediaRoomStore } = await import("@/media/media-room");
 const { appAudioActiveStore, startAppAudioCapture, stopAppAudioCapture, windowHandleFromSourceId } =
   await import("./app-audio");
 

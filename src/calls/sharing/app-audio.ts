@@ -1,9 +1,9 @@
-import { screenShareEnabledStore } from "@/derived/calls/local-media";
-import type { MediaTrack } from "@/derived/calls/media-room";
 import type { AudioStreamFormat } from "@/lib/desktop-channels";
 import { once } from "@/lib/once";
 import { derived } from "@/lib/store/derived";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
+import { screenShareEnabledStore } from "@/media/local-media";
+import type { MediaTrack } from "@/media/media-room";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import { pageLog } from "@/telemetry/page-log";
 import { whenStreamEnds } from "./app-audio-end";

@@ -1,7 +1,7 @@
 import type { ScreenTierPolicy, SimulcastLayerPolicy } from "@proto/ulmera/v1/domain/call_pb";
-import { DEGRADATION_NAMES, filled, VIDEO_CODEC_NAMES } from "@/derived/calls/media-names";
-import type { CaptureOptions, PublishOptions } from "@/derived/calls/media-room";
 import { distributionMode } from "@/identity/public-config";
+import { DEGRADATION_NAMES, filled, VIDEO_CODEC_NAMES } from "@/media/media-names";
+import type { CaptureOptions, PublishOptions } from "@/media/media-room";
 
 /** At work people read what is shared, so every line counts; elsewhere it is films and games. */
 const isForReading = () => distributionMode.get() === "b2b";

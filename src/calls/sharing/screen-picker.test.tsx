@@ -2,8 +2,8 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MotionGlobalConfig } from "motion/react";
 import { afterEach, expect, test, vi } from "vitest";
-import type { MediaRoom } from "@/derived/calls/media-room";
 import type { ScreenSource } from "@/lib/desktop-channels";
+import type { MediaRoom } from "@/media/media-room";
 
 MotionGlobalConfig.skipAnimations = true;
 
@@ -121,7 +121,7 @@ test.each([
   [
     "the end of the call",
     async () => {
-      const { mediaRoomStore } = await import("@/derived/calls/media-room");
+      const { mediaRoomStore } = await import("@/media/media-room");
       mediaRoomStore.set({} as MediaRoom);
       mediaRoomStore.set(null);
     },

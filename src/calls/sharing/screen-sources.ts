@@ -1,7 +1,7 @@
-import { mediaRoomStore } from "@/derived/calls/media-room";
 import { usesSystemScreenPicker } from "@/lib/desktop";
 import type { ScreenPickerSelection, ScreenSource } from "@/lib/desktop-channels";
 import { type Unsubscribe, ValueStore } from "@/lib/store/value-store";
+import { mediaRoomStore } from "@/media/media-room";
 
 /** What the desktop host offers to share; null while it waits for no choice. */
 export const screenPickerSourcesStore = new ValueStore<readonly ScreenSource[] | null>(null);

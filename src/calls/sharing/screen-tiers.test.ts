@@ -7,8 +7,8 @@ import {
   VideoCodec,
 } from "@proto/ulmera/v1/domain/call_pb";
 import { afterEach, expect, test, vi } from "vitest";
-import type { TrackMedia } from "@/derived/calls/media-room";
 import { distributionMode } from "@/identity/public-config";
+import type { TrackMedia } from "@/media/media-room";
 import { probeEncoderCapabilities } from "./encoder-probe";
 import { screenCaptureOptions, screenSharePublishOptions } from "./screen-options";
 import { alignScreenEncodings, applyScreenTier, nextLowerScreenTier } from "./screen-tiers";

@@ -1,5 +1,5 @@
 import type { MediaPolicy, ScreenTierPolicy, StreamTier } from "@proto/ulmera/v1/domain/call_pb";
-import type { TrackMedia } from "@/derived/calls/media-room";
+import type { TrackMedia } from "@/media/media-room";
 import { screenDegradation } from "./screen-options";
 
 /** The qualities in which a screen can be shared come with the call: this page has none of its own. */

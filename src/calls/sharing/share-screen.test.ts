@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
+
 import { create } from "@bufbuild/protobuf";
 import { MediaPolicySchema, StreamTier } from "@proto/ulmera/v1/domain/call_pb";
 import { beforeEach, expect, test, vi } from "vitest";
-import { MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import { streamAudioOf } from "@/media/sound-effect";
+import { MadeUpRoom } from "@/media/testing/made-up-room";
 import { makeCallSession } from "@/shell/testing/test-client";
 
 vi.stubGlobal("desktopBridge", {
@@ -26,17 +28,11 @@ vi.mock("./app-audio-graph", () => ({
 }));
 
 const { setCallSession, screenTierStore } = await import("@/derived/calls/call-session");
-const { mirrorLocalMediaState } = await import("@/derived/calls/local-media");
-const { mediaRoomStore } = await import("@/derived/calls/media-room");
+const { mirrorLocalMediaState } = await import("@/media/local-media");
+const { mediaRoomStore } = await import("@/media/media-room");
 const { startAppAudioCapture, stopAppAudioCapture } = await import("./app-audio");
-const {
-  changeStream,
-  findStreamAudio,
-  setStreamAudio,
-  streamGame,
-  switchScreenTier,
-  toggleScreenShare,
-} = await import("./share-screen");
+const { changeStream, setStreamAudio, streamGame, switchScreenTier, toggleScreenShare } =
+  await import("./share-screen");
 
 let room: MadeUpRoom;
 /** What the others see and hear, apart from the microphone. */
@@ -132,9 +128,9 @@ test("the quality is that of the policy, and the sound switch leaves the soundbo
   expect(screenTierStore.get()).toBe(StreamTier.BASIC);
 
   room.local.send("screen_share_audio", { name: "audioeffect:🥁:Drums" });
-  expect(findStreamAudio(room.local.tracks.get())).toBeUndefined();
+  expect(streamAudioOf(room.local.tracks.get())).toBeUndefined();
   await startAppAudioCapture(12, "Player");
-  const sound = findStreamAudio(room.local.tracks.get());
+  const sound = streamAudioOf(room.local.tracks.get());
   if (sound) await setStreamAudio(sound, false);
   expect(room.local.tracks.get().map(({ isMuted }) => isMuted)).toEqual([false, true]);
 });

@@ -4,14 +4,14 @@ import {
   screenTierStore,
   setScreenTier,
 } from "@/derived/calls/call-session";
-import { screenShareEnabledStore } from "@/derived/calls/local-media";
+import { streamAudioStore } from "@/derived/calls/preferences";
+import { screenShareEnabledStore } from "@/media/local-media";
 import {
   type CaptureOptions,
   type LocalMediaParticipant,
   type MediaTrack,
   trackOf,
-} from "@/derived/calls/media-room";
-import { streamAudioStore } from "@/derived/calls/preferences";
+} from "@/media/media-room";
 import { pageLog } from "@/telemetry/page-log";
 import {
   appAudioWish,
@@ -118,12 +118,6 @@ export async function streamGame(local: LocalMediaParticipant, name: string): Pr
   }
   await sharing;
 }
-
-/** The sound of a stream. Sounds of the soundboard have the same source, and names of their own. */
-export const findStreamAudio = (tracks: readonly MediaTrack[]): MediaTrack | undefined =>
-  tracks.find(
-    ({ source, name }) => source === "screen_share_audio" && !name.startsWith("audioeffect:"),
-  );
 
 /** Lets the others hear the stream, or not. */
 export async function setStreamAudio(track: MediaTrack, isOn: boolean): Promise<void> {

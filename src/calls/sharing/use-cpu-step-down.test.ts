@@ -3,7 +3,7 @@ import { create } from "@bufbuild/protobuf";
 import { MediaPolicySchema, StreamTier } from "@proto/ulmera/v1/domain/call_pb";
 import { cleanup, renderHook } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { MadeUpMedia, MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import { MadeUpMedia, MadeUpRoom } from "@/media/testing/made-up-room";
 import { useCpuStepDown } from "./use-cpu-step-down";
 
 const events: object[] = [];

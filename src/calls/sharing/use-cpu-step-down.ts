@@ -5,7 +5,7 @@ import {
   VideoCodec,
 } from "@proto/ulmera/v1/domain/call_pb";
 import { useEffect } from "react";
-import { type LocalMediaParticipant, trackOf } from "@/derived/calls/media-room";
+import { type LocalMediaParticipant, trackOf } from "@/media/media-room";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { probeEncoderCapabilities } from "./encoder-probe";
 import { findScreenTier, nextLowerScreenTier } from "./screen-tiers";

@@ -20,16 +20,16 @@ import {
   setCallMinimizedMode,
 } from "@/derived/calls/call-session";
 import { useCallCapabilities } from "@/derived/calls/capabilities";
+import { useTranslate } from "@/i18n/i18n";
+import { isSameRecord } from "@/lib/same";
+import { useDerived, useValue } from "@/lib/store/hooks";
 import {
   isSending,
   type LocalMediaParticipant,
   type MediaParticipant,
   type MediaRoom,
-} from "@/derived/calls/media-room";
-import { useIsSending, useMediaRoom } from "@/derived/calls/use-media-room";
-import { useTranslate } from "@/i18n/i18n";
-import { isSameRecord } from "@/lib/same";
-import { useDerived, useValue } from "@/lib/store/hooks";
+} from "@/media/media-room";
+import { useIsSending, useMediaRoom } from "@/media/use-media-room";
 import { cn } from "@/ui/cn";
 import { IconButton, type IconButtonProps } from "@/ui/controls/IconButton";
 import { DisplayName } from "@/ui/peer/DisplayName";

@@ -1,4 +1,4 @@
-import { isSending, type MediaParticipant } from "@/derived/calls/media-room";
+import { isSending, type MediaParticipant } from "@/media/media-room";
 
 const isSharing = (participant: MediaParticipant) => isSending(participant, "screen_share");
 const hasPicture = (participant: MediaParticipant) =>

@@ -2,8 +2,8 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { callStateStore, setCallMinimized } from "@/derived/calls/call-session";
-import { mediaRoomStore } from "@/derived/calls/media-room";
-import { MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import { mediaRoomStore } from "@/media/media-room";
+import { MadeUpRoom } from "@/media/testing/made-up-room";
 import { participantStatsSlot } from "@/shell/slots/calls";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";

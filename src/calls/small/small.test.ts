@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import { MadeUpRoom } from "@/media/testing/made-up-room";
 import { featuredParticipants } from "./featured";
 import { floatingDefaultPosition, keepInPage, resizeFloating } from "./floating-place";
 

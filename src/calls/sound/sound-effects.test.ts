@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { mediaRoomStore } from "@/derived/calls/media-room";
-import { MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import { mediaRoomStore } from "@/media/media-room";
+import { MadeUpRoom } from "@/media/testing/made-up-room";
 import { TestClient } from "@/shell/testing/test-client";
 import { type CallSound, SoundEffectPlayer } from "./sound-effects";
 

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useMediaRoom } from "@/derived/calls/use-media-room";
+import { useMediaRoom } from "@/media/use-media-room";
 import { observeCallRoom } from "./observe-call-room";
 
 /** Draws nothing. Records how the call goes, for the room that the page is in. */

@@ -1,5 +1,5 @@
-import type { MediaRoom } from "@/derived/calls/media-room";
 import type { Unsubscribe } from "@/lib/store/value-store";
+import type { MediaRoom } from "@/media/media-room";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import type { Attributes } from "@/telemetry/operations";
 import type { StatSampleMemory } from "./stat-samples";

@@ -1,3 +1,4 @@
+import type { Unsubscribe } from "@/lib/store/value-store";
 import {
   disconnectReasons,
   isSending,
@@ -5,8 +6,7 @@ import {
   type MediaRoom,
   type MediaRoomEvent,
   type MediaRoomState,
-} from "@/derived/calls/media-room";
-import type { Unsubscribe } from "@/lib/store/value-store";
+} from "@/media/media-room";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import type { OperationHandle } from "@/telemetry/operations";
 import { startMediaSampling } from "./media-sampling";

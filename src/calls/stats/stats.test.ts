@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { TrackSource } from "@/derived/calls/media-room";
-import { MadeUpMedia, MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import type { TrackSource } from "@/media/media-room";
+import { MadeUpMedia, MadeUpRoom } from "@/media/testing/made-up-room";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { observeCallRoom } from "./observe-call-room";
 import type { StatSampleMemory } from "./stat-samples";

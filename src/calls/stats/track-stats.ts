@@ -3,7 +3,7 @@ import type {
   MediaParticipant,
   MediaTrack,
   TrackMedia,
-} from "@/derived/calls/media-room";
+} from "@/media/media-room";
 import {
   bitrateKbpsFromBytes,
   finiteOrNone,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { MediaParticipant } from "@/derived/calls/media-room";
+import type { MediaParticipant } from "@/media/media-room";
 import type { StatSampleMemory } from "./stat-samples";
 import { collectTrackStats, type ParticipantStats, qualityNumbers } from "./track-stats";
 

@@ -1,5 +1,5 @@
-import type { MediaParticipant, TrackSource } from "@/derived/calls/media-room";
-import { useAudioLevel } from "@/derived/calls/use-media-room";
+import type { MediaParticipant, TrackSource } from "@/media/media-room";
+import { useAudioLevel } from "@/media/use-media-room";
 
 type Props = { participant: MediaParticipant; source: TrackSource };
 

@@ -1,11 +1,12 @@
 import { AudioLines, MicOff } from "lucide-react";
 import { AnimatePresence, motion } from "motion/react";
 import type { CSSProperties, ReactNode } from "react";
-import type { MediaParticipant } from "@/derived/calls/media-room";
-import type { SoundEffect } from "@/derived/calls/sound-effect";
-import { useAttribute, useIsSending, useTrack } from "@/derived/calls/use-media-room";
 import { roleColor } from "@/derived/chats/roles";
 import { useTranslate } from "@/i18n/i18n";
+import type { MediaParticipant } from "@/media/media-room";
+import type { SoundEffect } from "@/media/sound-effect";
+import { useAttribute, useIsSending, useTrack } from "@/media/use-media-room";
+import { CallAttribute } from "@/schema/call-media";
 import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
 import { AVATAR_SIZE_CLASSES } from "@/ui/controls/size-scale";
@@ -86,8 +87,8 @@ function Person({ participant }: { participant: MediaParticipant }) {
   const size = useTileSize();
   const { avatar } = tilePictures[size];
   const appTitle = useAppTitle(participant);
-  const appIcon = useAttribute(participant, "appAudio.icon");
-  const avatarUrl = useAttribute(participant, "id.avatarUrl");
+  const appIcon = useAttribute(participant, CallAttribute.appIcon);
+  const avatarUrl = useAttribute(participant, CallAttribute.avatarUrl);
   const isMuted = !useIsSending(participant, "microphone");
   return (
     <>
@@ -136,7 +137,7 @@ function Person({ participant }: { participant: MediaParticipant }) {
 
 /** The program whose sound somebody sends. Who shares a screen sends that one's. */
 function useAppTitle(participant: MediaParticipant): string {
-  const title = useAttribute(participant, "appAudio.title");
+  const title = useAttribute(participant, CallAttribute.appTitle);
   return useTrack(participant, "screen_share") ? "" : title;
 }
 

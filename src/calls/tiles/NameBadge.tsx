@@ -1,6 +1,6 @@
 import { MicOff } from "lucide-react";
-import type { MediaParticipant } from "@/derived/calls/media-room";
-import { useIsSending } from "@/derived/calls/use-media-room";
+import type { MediaParticipant } from "@/media/media-room";
+import { useIsSending } from "@/media/use-media-room";
 import { cn } from "@/ui/cn";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { GameLine } from "./GameLine";

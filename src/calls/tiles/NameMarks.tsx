@@ -1,6 +1,6 @@
 import { Shield } from "lucide-react";
-import type { MediaParticipant } from "@/derived/calls/media-room";
 import { useTranslate } from "@/i18n/i18n";
+import type { MediaParticipant } from "@/media/media-room";
 import { participantBadgeSlot } from "@/shell/slots/calls";
 import { Slot } from "@/shell/slots/slot";
 import { Tooltip } from "@/ui/controls/Tooltip";

@@ -1,11 +1,11 @@
 import { Hand, TriangleAlert } from "lucide-react";
 import { memo, useState } from "react";
-import type { MediaParticipant } from "@/derived/calls/media-room";
-import { playAtChosenVolumes } from "@/derived/calls/play-volumes";
 import { raisedHandsStore } from "@/derived/calls/raised-hands";
-import { useQuality, useTrack } from "@/derived/calls/use-media-room";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow } from "@/lib/store/hooks";
+import type { MediaParticipant } from "@/media/media-room";
+import { playAtChosenVolumes } from "@/media/play-volumes";
+import { useQuality, useTrack } from "@/media/use-media-room";
 import { participantStatsSlot } from "@/shell/slots/calls";
 import { Slot } from "@/shell/slots/slot";
 import { cn } from "@/ui/cn";

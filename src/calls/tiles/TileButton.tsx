@@ -1,8 +1,8 @@
-import type { MediaParticipant } from "@/derived/calls/media-room";
 import { raisedHandsStore } from "@/derived/calls/raised-hands";
-import { useIsSending, useIsSpeaking } from "@/derived/calls/use-media-room";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
+import type { MediaParticipant } from "@/media/media-room";
+import { useIsSending, useIsSpeaking } from "@/media/use-media-room";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { usePerson } from "./use-person";

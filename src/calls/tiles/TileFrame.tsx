@@ -1,9 +1,9 @@
 import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from "react";
-import type { MediaParticipant } from "@/derived/calls/media-room";
 import { raisedHandsStore } from "@/derived/calls/raised-hands";
-import { streamAudioOf } from "@/derived/calls/sound-effect";
-import { useIsSpeaking, useTracks } from "@/derived/calls/use-media-room";
 import { useRow } from "@/lib/store/hooks";
+import type { MediaParticipant } from "@/media/media-room";
+import { streamAudioOf } from "@/media/sound-effect";
+import { useIsSpeaking, useTracks } from "@/media/use-media-room";
 import { isStreamHeard, tileRing } from "./highlight";
 import { TileBox } from "./TileBox";
 import { useSoundEffect } from "./use-sound-effect";

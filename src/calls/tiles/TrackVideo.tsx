@@ -1,5 +1,5 @@
-import type { MediaTrack } from "@/derived/calls/media-room";
-import { useAttached } from "@/derived/calls/use-media-room";
+import type { MediaTrack } from "@/media/media-room";
+import { useAttached } from "@/media/use-media-room";
 import { cn } from "@/ui/cn";
 
 type Props = {

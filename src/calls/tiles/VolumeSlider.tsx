@@ -1,6 +1,6 @@
 import { Slider } from "radix-ui";
 import { type ReactNode, useId } from "react";
-import type { MediaParticipant, TrackSource } from "@/derived/calls/media-room";
+import type { MediaParticipant, TrackSource } from "@/media/media-room";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { AudioLevelBar } from "./AudioLevelBar";

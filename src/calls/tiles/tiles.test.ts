@@ -3,11 +3,11 @@ import { CallGrant, CallParticipantSchema } from "@proto/ulmera/v1/domain/call_p
 import { type Message, MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { expect, test, vi } from "vitest";
 import { emptyWindow } from "@/client/world/timeline-window";
-import { mediaRoomStore } from "@/derived/calls/media-room";
-import { playAtChosenVolumes } from "@/derived/calls/play-volumes";
-import { parseSoundEffect, soundEffectTrackName } from "@/derived/calls/sound-effect";
-import { MadeUpMedia, MadeUpRoom } from "@/derived/calls/testing/made-up-room";
-import { participantVolumesStore } from "@/derived/calls/volumes";
+import { mediaRoomStore } from "@/media/media-room";
+import { playAtChosenVolumes } from "@/media/play-volumes";
+import { parseSoundEffect, soundEffectTrackName } from "@/media/sound-effect";
+import { MadeUpMedia, MadeUpRoom } from "@/media/testing/made-up-room";
+import { participantVolumesStore } from "@/media/volumes";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
 import { findBotCallPanelMessage } from "./bot-call-panel";

@@ -3,22 +3,23 @@ import type { ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { ulmera } from "@/client/current-client";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
-import type { MediaParticipant } from "@/derived/calls/media-room";
 import { isCallModerator } from "@/derived/calls/moderation";
-import { useAttribute } from "@/derived/calls/use-media-room";
 import { communityIdOf } from "@/derived/chats/permissions";
 import { sortedRolesOf } from "@/derived/chats/roles";
 import { playingOf } from "@/derived/people/now-playing";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
+import type { MediaParticipant } from "@/media/media-room";
+import { useAttribute } from "@/media/use-media-room";
+import { CallAttribute } from "@/schema/call-media";
 import { isUuid, uuidToString } from "@/schema/ids";
 
 /** Who somebody in the call is: guests are known by what the media server says of them. */
 export function usePerson(participant: MediaParticipant) {
   const { identity } = participant;
   const user = useRow(ulmera().stores.users, identity);
-  const attributeName = useAttribute(participant, "id.name");
-  const guestMark = useAttribute(participant, "id.guest");
+  const attributeName = useAttribute(participant, CallAttribute.name);
+  const guestMark = useAttribute(participant, CallAttribute.guest);
   const serverName = useValue(participant.name);
   const name = user?.displayName || attributeName || user?.handle || serverName || identity || "U";
   return {

@@ -1,6 +1,6 @@
-import type { MediaParticipant } from "@/derived/calls/media-room";
-import { isSoundEffect, parseSoundEffect, type SoundEffect } from "@/derived/calls/sound-effect";
 import { useDerived } from "@/lib/store/hooks";
+import type { MediaParticipant } from "@/media/media-room";
+import { isSoundEffect, parseSoundEffect, type SoundEffect } from "@/media/sound-effect";
 
 /** The sound of the soundboard that somebody plays; null while there is none. */
 export const useSoundEffect = ({ tracks }: MediaParticipant): SoundEffect | null =>

@@ -1,4 +1,4 @@
-import type { MediaParticipant } from "@/derived/calls/media-room";
+import type { MediaParticipant } from "@/media/media-room";
 import type { Size } from "@/ui/use-size";
 import type { Insets, OutsidePlace } from "./AnimatedTileGrid";
 import type { TilePlace } from "./tile-grid";

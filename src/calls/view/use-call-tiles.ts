@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
-import { isSending, type MediaParticipant } from "@/derived/calls/media-room";
 import { accentStreamsStore, hideSelfStore } from "@/derived/calls/preferences";
-import { useParticipants } from "@/derived/calls/use-media-room";
 import { isSameList } from "@/lib/same";
 import { useDerived, useValue } from "@/lib/store/hooks";
+import { isSending, type MediaParticipant } from "@/media/media-room";
+import { useParticipants } from "@/media/use-media-room";
 import { callTiles } from "./call-tiles";
 import { useMissing } from "./use-missing";
 

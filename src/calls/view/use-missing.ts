@@ -1,9 +1,9 @@
 import type { CallParticipant } from "@proto/ulmera/v1/domain/call_pb";
 import { useEffect, useState } from "react";
 import { emptyTableAtom, ulmeraOrNull } from "@/client/current-client";
-import type { MediaParticipant } from "@/derived/calls/media-room";
 import { isSameList } from "@/lib/same";
 import { useRow } from "@/lib/store/hooks";
+import type { MediaParticipant } from "@/media/media-room";
 import { uuidToString } from "@/schema/ids";
 import { ReconnectTracker } from "./missing";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { MadeUpRoom } from "@/derived/calls/testing/made-up-room";
+import { MadeUpRoom } from "@/media/testing/made-up-room";
 import { type CallTile, callTiles, placeOutsideGrid } from "./call-tiles";
 import { ReconnectTracker } from "./missing";
 import { arrangeTiles, placeTile } from "./tile-grid";

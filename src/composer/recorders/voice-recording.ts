@@ -1,5 +1,5 @@
+import { startMicLevelMeter } from "@/media/mic-level-meter";
 import { resampleLevels, VOICE_WAVEFORM_SAMPLES } from "@/text/waveform";
-import { startMicLevelMeter } from "./mic-level-meter";
 import { pickVoiceMime, stopTracks, wholeSeconds, withoutParameters } from "./recording-types";
 
 const maxLevel = 31;

@@ -15,60 +15,14 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 test.each([
-  ["nothing", {}, { quality: "medium", gain: 100, hasStreamAudio: true, hidesSelf: false }],
-  [
-    "what nobody writes",
-    {
-      "ulmera:call:krisp-quality": "ultra",
-      "ulmera:call:mic-gain": '"70"',
-      "ulmera:call:stream-audio": "0",
-      "ulmera:call:layout-hide-self": "1",
-    },
-    { quality: "medium", gain: 100, hasStreamAudio: true, hidesSelf: false },
-  ],
-  [
-    "choices",
-    {
-      "ulmera:call:krisp-quality": "low",
-      "ulmera:call:mic-gain": "70",
-      "ulmera:call:stream-audio": "false",
-      "ulmera:call:layout-hide-self": "true",
-    },
-    { quality: "low", gain: 70, hasStreamAudio: false, hidesSelf: true },
-  ],
-])("stored preferences of calls: %s", async (_, stored, expected) => {
-  for (const [key, text] of Object.entries(stored)) localStorage.setItem(key, text);
-  const preferences = await import("./preferences");
-  expect({
-    quality: preferences.krispQualityStore.get(),
-    gain: preferences.micGainStore.get(),
-    hasStreamAudio: preferences.streamAudioStore.get(),
-    hidesSelf: preferences.hideSelfStore.get(),
-  }).toEqual(expected);
-});
-
-test("another tab changes the quality of the filter, but not how loud this one sends", async () => {
-  const { krispQualityStore, micGainStore } = await import("./preferences");
-  const written = (key: string, newValue: string) =>
-    window.dispatchEvent(new StorageEvent("storage", { key, newValue }));
-  written("ulmera:call:krisp-quality", "high");
-  written("ulmera:call:mic-gain", "20");
-  expect([krispQualityStore.get(), micGainStore.get()]).toEqual(["high", 100]);
-});
-
-test.each([
-  ["{", {}],
-  ['["a"]', {}],
-  ['{"anna":150,"boris":"loud"}', { anna: 150 }],
-])("volumes stored as %s", async (text, known) => {
-  localStorage.setItem("ulmera:participant-volumes", text);
-  const { participantVolumesStore } = await import("./volumes");
-  expect(Object.fromEntries(participantVolumesStore.byId())).toEqual(known);
-  participantVolumesStore.setKey("clara", 35);
-  expect(JSON.parse(localStorage.getItem("ulmera:participant-volumes") as string)).toEqual({
-    ...known,
-    clara: 35,
-  });
+  [undefined, undefined, true, false],
+  ["0", "1", true, false],
+  ["false", "true", false, true],
+])("sound stored as %s and the own tile as %s", async (sound, ownTile, hasSound, hidesSelf) => {
+  if (sound) localStorage.setItem("ulmera:call:stream-audio", sound);
+  if (ownTile) localStorage.setItem("ulmera:call:layout-hide-self", ownTile);
+  const { hideSelfStore, streamAudioStore } = await import("./preferences");
+  expect([streamAudioStore.get(), hideSelfStore.get()]).toEqual([hasSound, hidesSelf]);
 });
 
 test("each reaction stays four seconds, and leaves with its participant", () => {

@@ -1,9 +1,6 @@
 import { TableStore } from "@/lib/store/table-store";
 import { ValueStore } from "@/lib/store/value-store";
 
-/** The participant's attribute that is "1" while the hand is up. */
-export const HAND_ATTRIBUTE = "hand";
-
 /** Whoever has a hand up; the others are absent. */
 export const raisedHandsStore = new TableStore<true>();
 export const myHandRaisedStore = new ValueStore(false);

@@ -7,6 +7,12 @@ export type TextCodec<T> = {
   format: (value: T) => string | null;
 };
 
+/** Whatever isn't known counts as the first choice. */
+export const onOff = (isOnAtFirst: boolean): TextCodec<boolean> => ({
+  parse: (text) => (isOnAtFirst ? text !== "false" : text === "true"),
+  format: String,
+});
+
 /**
  * A value kept in local storage that follows the writes of other tabs, unless told otherwise. Without
  * storage it lives in memory only.

@@ -1,4 +1,4 @@
-import type { MediaParticipant } from "@/derived/calls/media-room";
+import type { MediaParticipant } from "@/media/media-room";
 import { SlotPlace } from "./slot";
 
 /**

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { AudioProcessor, AudioProcessorOptions, MediaTrack } from "@/derived/calls/media-room";
-import { setMicGain } from "@/derived/calls/preferences";
+import type { AudioProcessor, AudioProcessorOptions, MediaTrack } from "./media-room";
+import { setMicGain } from "./microphone-settings";
 
 /** Filters that were made; each may be told to fail. */
 const filters: { isOn: boolean; isDestroyed: boolean }[] = [];
 let isBroken = false;
-vi.mock("@/derived/calls/noise-filter", () => ({
+vi.mock("./noise-filter", () => ({
   NOISE_FILTER_RUNTIME: true,
   loadNoiseFilter: async () => ({
     isNoiseFilterSupported: () => true,

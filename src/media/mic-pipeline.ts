@@ -1,11 +1,7 @@
-import type { AudioProcessor, AudioProcessorOptions } from "@/derived/calls/media-room";
-import {
-  loadNoiseFilter,
-  NOISE_FILTER_RUNTIME,
-  type NoiseFilter,
-} from "@/derived/calls/noise-filter";
-import type { FilterQuality } from "@/derived/calls/preferences";
 import { pageLog } from "@/telemetry/page-log";
+import type { AudioProcessor, AudioProcessorOptions } from "./media-room";
+import type { FilterQuality } from "./microphone-settings";
+import { loadNoiseFilter, NOISE_FILTER_RUNTIME, type NoiseFilter } from "./noise-filter";
 
 export type MicPipelineOptions = {
   /** Noise is taken out. */

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from "react";
-import type { MediaTrack } from "@/derived/calls/media-room";
-import { krispBvcStore, krispQualityStore, micGainStore } from "@/derived/calls/preferences";
 import { useValue } from "@/lib/store/hooks";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { pageLog } from "@/telemetry/page-log";
+import type { MediaTrack } from "./media-room";
 import { MicPipeline, type MicPipelineOptions } from "./mic-pipeline";
+import { krispBvcStore, krispQualityStore, micGainStore } from "./microphone-settings";
 
 const log = (message: string, fields: object) => pageLog("web", "info", `[mic] ${message}`, fields);
 const fail = (error: unknown) =>
