@@ -9,7 +9,14 @@ import { loadWhenIdle, untilIdle } from "@/lib/idle";
 import { hexId } from "../errors/measures";
 import { gatherMs, mostAtOnce, mostWaiting } from "../signal-limits";
 import type { SignalOptions, Signals } from "../signals";
-import type { SignalsAnswer, SignalsRequest, ToldContext, ToldSignals } from "./told-signals";
+import type {
+  SignalsAnswer,
+  SignalsRequest,
+  ThreadMessage,
+  ThreadSending,
+  ToldContext,
+  ToldSignals,
+} from "./told-signals";
 
 type OnAnswer = (answer: SignalsAnswer) => void;
 type Line = { send(request: SignalsRequest): void; end(): void };
@@ -30,12 +37,33 @@ const nothingTold = (): ToldSignals => ({
 const toldContext = ({ traceState, ...context }: SpanContext): ToldContext =>
   traceState ? { ...context, traceState: traceState.serialize() } : context;
 
-/** Fails where a page can't have threads, or not this one. */
+const longestSendMs = 10_000;
+
+async function sendForThread({ address, request, answerTo }: ThreadSending): Promise<void> {
+  try {
+    const signal = AbortSignal.timeout(longestSendMs);
+    const response = await fetch(address, { ...request, signal });
+    // A request is over when its answer was read.
+    await response.arrayBuffer();
+    answerTo.postMessage({ status: response.status, headers: [...response.headers] });
+  } catch {
+    // The thread knows what becomes of it then.
+    answerTo.postMessage(null);
+  }
+}
+
+/**
+ * Fails where a page can't have threads, or not this one.
+ *
+ * No thread of the page makes requests: a single one keeps the service worker busy for minutes, and a
+ * newer version of the app waits for it. They give to the page what they want to send.
+ */
 const openThread = (options: SignalOptions, onAnswer: OnAnswer) =>
   new Promise<Line>((resolve, reject) => {
     const thread = new Worker(new URL("./signals-thread.ts", import.meta.url), { type: "module" });
     thread.onerror = reject;
-    thread.onmessage = ({ data }: MessageEvent<SignalsAnswer>) => {
+    thread.onmessage = ({ data }: MessageEvent<ThreadMessage>) => {
+      if ("address" in data) return void sendForThread(data);
       onAnswer(data);
       resolve({ send: (request) => thread.postMessage(request), end: () => thread.terminate() });
     };
@@ -43,7 +71,7 @@ const openThread = (options: SignalOptions, onAnswer: OnAnswer) =>
   });
 
 /**
- * The page's signals, put together, encoded and sent by a thread of their own. The page only notes what
+ * The page's signals, put together and encoded by a thread of their own. The page only notes what
  * happens, several times for each message that arrives, and hands it over when it has time. What is left
  * when the page is hidden or closed it sends by itself: a thread ends with its page, requests don't.
  */

@@ -2,7 +2,7 @@ import type { Attributes, SpanContext, SpanKind, SpanStatusCode } from "@opentel
 import type { LogRecord } from "@opentelemetry/api-logs";
 import type { DeliverySnapshot } from "@/lib/telemetry/delivery";
 
-/* What the page says to the thread that sends its telemetry: plain values, many at once. */
+/* What the page and the thread that puts its telemetry together say to each other: plain values. */
 
 /** A span's place, as text where the original has methods. */
 export type ToldContext = Omit<SpanContext, "traceState"> & { readonly traceState?: string };
@@ -44,3 +44,13 @@ export type SignalsAnswer = {
   readonly delivery: DeliverySnapshot;
   readonly done?: number;
 };
+
+/** What the thread has encoded, for the page to send. */
+export type ThreadSending = {
+  readonly address: string;
+  readonly request: RequestInit;
+  /** Gets the answer's status and headers; null when there was no answer. */
+  readonly answerTo: MessagePort;
+};
+
+export type ThreadMessage = SignalsAnswer | ThreadSending;
