@@ -8,14 +8,14 @@ import {
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { chatOfTimeline, isMember, requireWriter } from "../chats/access";
-import { idOf, idText } from "../core/ids";
+import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, notFound, Refusal } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { languageOf } from "../identity/errors";
 import { writeOver } from "../messages/change";
 import { requireMessage } from "../messages/find";
-import { moveMark } from "../messages/read-state";
+import { readUpTo } from "../messages/read-state";
 import { sendMessage, setReplyKeyboard } from "../messages/send";
 import { answerTo, reactTo, type Saying } from "./lamplighter";
 
@@ -46,10 +46,7 @@ export function answerAsDemoBot(tx: Transaction, message: Message): void {
   const isAlone = chat.kind === ChatKind.DIRECT;
   const answer = answerTo(message.text?.text ?? "", language, isAlone);
   if (!answer) return;
-  if (moveMark(tx, botId, timelineId, Number(message.msgId))) {
-    const value = { userId: idOf(botId), lastReadMsgId: message.msgId };
-    tx.toTimeline(timelineId, { case: "readBoundaryMoved", value });
-  }
+  readUpTo(tx, botId, timelineId, Number(message.msgId));
   const { text, components } = shownBy(answer);
   const sender = { userId: botId, origin: "" };
   try {

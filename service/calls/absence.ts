@@ -3,7 +3,8 @@ import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
 import type { AccessTokens } from "../identity/tokens";
 import type { MediaRooms } from "./media-rooms";
-import { leaveCall, requireCall, sessionInCall } from "./roster";
+import { leaveCall, requireCall } from "./roster";
+import { seatOf } from "./seats";
 
 const PACE_MS = 5000;
 /** A page that reloads is back within this time, and finds its call. */
@@ -15,7 +16,7 @@ const PATIENCE_MS = 15_000;
  */
 export function absentees(engine: Engine, rooms: MediaRooms, tokens: AccessTokens): DueJob {
   const { tables, clock } = engine;
-  const absentSince = new Map<string, number>();
+  const startedAt = clock.now();
   let nextCheck: number | null = null;
   return {
     next() {
@@ -27,15 +28,11 @@ export function absentees(engine: Engine, rooms: MediaRooms, tokens: AccessToken
       nextCheck = now + PACE_MS;
       for (const { callId, userId } of tables.callParticipants.where("1 = 1")) {
         const [call, user] = [idText(callId), idText(userId)];
-        const key = `${call} ${user}`;
-        const leave = () => {
-          absentSince.delete(key);
-          engine.transact((tx) => leaveCall(tx, requireCall(tx, callId), user));
-        };
-        if (tokens.isRevoked(sessionInCall(engine, call, user))) leave();
-        else if (rooms.isPresent(call, user)) absentSince.delete(key);
-        else if (!absentSince.has(key)) absentSince.set(key, now);
-        else if (now - (absentSince.get(key) ?? now) >= PATIENCE_MS) leave();
+        const { session = "", seenAtMs = 0 } = seatOf(engine, call, user) ?? {};
+        const isGone =
+          !rooms.isPresent(call, user) && now - Math.max(seenAtMs, startedAt) >= PATIENCE_MS;
+        if (!isGone && !tokens.isRevoked(session)) continue;
+        engine.transact((tx) => leaveCall(tx, requireCall(tx, callId), user));
       }
     },
   };

@@ -1,4 +1,5 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
+import { forgetCall } from "../calls/roster";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { removeEventsOf } from "../events/events";
@@ -22,10 +23,8 @@ export function removeChat(tx: Transaction, chat: Chat): void {
 function forgetChat(tx: Transaction, chat: Chat): void {
   const { tables } = tx;
   const chatId = idText(chat.id);
-  const callId = idText(chat.callId);
   // First of all: nobody can leave a call any more, or say so in the chat.
-  tables.callParticipants.deleteWhere("call = ?", callId);
-  tx.database.run("DELETE FROM call_sessions WHERE call = ?", callId);
+  forgetCall(tx, idText(chat.callId));
   for (const invite of tables.invites.where("chat = ?", chatId)) settleInvite(tx, invite);
   removeEventsOf(tx, chatId);
   releaseHandle(tx, chat);

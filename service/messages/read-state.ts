@@ -28,6 +28,30 @@ export function moveMark(
   return true;
 }
 
+/** Moves the mark as somebody reads, and shows it to all: those who wrote, and the person's devices. */
+export function readUpTo(tx: Transaction, userId: string, timelineId: string, msgId: number): void {
+  if (moveMark(tx, userId, timelineId, msgId)) {
+    const value = { userId: idOf(userId), lastReadMsgId: BigInt(msgId) };
+    tx.toTimeline(timelineId, { case: "readBoundaryMoved", value });
+  }
+  // Also when nothing moved: the answer overtakes messages that the client has yet to count.
+  tellReadState(tx, userId, timelineId);
+}
+
+/** Reads a message for somebody who knows what it says, unless others before it wait to be read. */
+export function readAlong(
+  tx: Transaction,
+  userId: string,
+  timelineId: string,
+  msgId: number,
+): void {
+  const waiting = tx.tables.messages.count(
+    "timeline = ? AND id > ? AND id < ? AND sender <> ? AND deleted = 0",
+    ...[timelineId, markOf(tx, userId, timelineId), msgId, userId],
+  );
+  if (waiting === 0) readUpTo(tx, userId, timelineId, msgId);
+}
+
 type CountRow = {
   timeline: string;
   lastRead: number;

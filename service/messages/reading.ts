@@ -1,11 +1,11 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { memberIds, requireReader, requireWriter } from "../chats/access";
-import { idOf, idsOf, idText } from "../core/ids";
+import { idsOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { refuse } from "../core/refusals";
 import { requireMessage } from "./find";
-import { markOf, moveMark, readStateOf, tellReadState } from "./read-state";
+import { markOf, readStateOf, readUpTo } from "./read-state";
 
 /** The time during which an author can see who has read a message. */
 const READERS_MS = 7 * 24 * 60 * 60 * 1000;
@@ -17,12 +17,7 @@ export const readingMethods: Handlers<typeof TimelineService> = {
     requireWriter(tx, timelineId, me);
     const last = tx.tables.timelines.get(timelineId)?.lastMsgId ?? 0n;
     const lastReadMsgId = request.msgId < last ? request.msgId : last;
-    if (moveMark(tx, me, timelineId, Number(lastReadMsgId))) {
-      const value = { userId: idOf(me), lastReadMsgId };
-      tx.toTimeline(timelineId, { case: "readBoundaryMoved", value });
-    }
-    // Also when nothing moved: the answer overtakes messages that the client has yet to count.
-    tellReadState(tx, me, timelineId);
+    readUpTo(tx, me, timelineId, Number(lastReadMsgId));
     return { readState: readStateOf(tx, me, timelineId) };
   },
 
