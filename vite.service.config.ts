@@ -5,10 +5,11 @@ import { alias } from "./vite.config.ts";
 export default defineConfig({
   resolve: { alias },
   build: {
-    ssr: "service/main.ts",
+    ssr: true,
     copyPublicDir: false,
     outDir: "dist/service",
     target: "node20",
     emptyOutDir: true,
+    rolldownOptions: { input: ["service/main.ts", "service/check.ts"] },
   },
 });

@@ -1,33 +1,63 @@
-// npm run dev: the page and the service together. A change of the page shows at once, with what is
-// on screen kept; the service starts anew after a change of its own.
-import { spawn } from "node:child_process";
+// npm run dev: the page and the service together. Components and styles change under what is on screen;
+// for other code the page loads anew, and the service starts anew after a change of its own.
+import { once } from "node:events";
+import { createServer as createProbe } from "node:net";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
-import { root, setUp } from "./setup.mjs";
-
-setUp();
-const { build, createServer } = await import("vite");
+import { buildService, runService } from "./service.mjs";
+import { root } from "./setup.mjs";
 
 const args = process.argv.slice(2);
+const folder = "dev-service";
+buildService(args, folder);
+const { build, createServer } = await import("vite");
+
 const { values } = parseArgs({
   args,
   strict: false,
-  options: { port: { type: "string", default: "8080" } },
+  options: {
+    host: { type: "string", default: "127.0.0.1" },
+    port: { type: "string", default: "8080" },
+  },
 });
-const port = Number(values.port);
-const servicePort = port + 1;
+
+/** The service stands behind the page's port, on one that nobody has to choose. */
+async function findFreePort() {
+  const probe = createProbe().listen(0, values.host);
+  await once(probe, "listening");
+  const { port } = probe.address();
+  probe.close();
+  return port;
+}
+const servicePort = await findFreePort();
+const target = `http://${values.host}:${servicePort}`;
+
+// The page first: a build would mark this process as one of production, without hot reload.
+const page = await createServer({
+  root,
+  server: {
+    host: values.host,
+    port: Number(values.port),
+    strictPort: true,
+    proxy: {
+      "/ws": { target, ws: true },
+      "/v1": target,
+      "/__media": target,
+      "/telemetry": target,
+    },
+  },
+});
+await page.listen();
+const [address] = [...page.resolvedUrls.local, ...page.resolvedUrls.network];
 
 let service;
 function startService() {
-  const main = join(root, "dist/dev-service/main.js");
-  const options = [...args, "--port", String(servicePort)];
-  service = spawn(process.execPath, ["--enable-source-maps", main, ...options], {
-    cwd: root,
-    stdio: ["ignore", "pipe", "inherit"],
-  });
-  // Its own address would be taken for the page's.
+  // Later starts find what the first one has sown.
+  const isForStart = (arg, at) => !arg.startsWith("--seed") && args[at - 1] !== "--seed";
+  const given = service ? args.filter(isForStart) : args;
+  service = runService([...given, "--port", String(servicePort)], folder, "pipe");
   service.stdout.on("data", (text) =>
-    process.stdout.write(`${text}`.replace(/^.*runs at.*$/m, "")),
+    process.stdout.write(`${text}`.replaceAll(`${target}/`, address)),
   );
 }
 function restartService() {
@@ -35,30 +65,19 @@ function restartService() {
   service.once("exit", startService);
   service.kill();
 }
-
-// The page first: a build would mark this process as one of production, without hot reload.
-const target = `http://127.0.0.1:${servicePort}`;
-const page = await createServer({
-  root,
-  server: {
-    port,
-    strictPort: true,
-    proxy: { "/ws": { target, ws: true }, "/v1": target, "/__media": target },
-  },
-});
 await build({
   root,
   configFile: join(root, "vite.service.config.ts"),
   logLevel: "warn",
-  build: { outDir: "dist/dev-service", watch: {} },
+  build: { outDir: join("dist", folder), watch: {} },
   plugins: [{ name: "restart-service", writeBundle: restartService }],
 });
-await page.listen();
-page.printUrls();
 
 for (const signal of ["SIGINT", "SIGTERM"]) {
   process.on(signal, () => {
-    service?.kill();
-    process.exit(0);
+    if (!service || service.exitCode !== null) process.exit();
+    service.removeAllListeners("exit");
+    service.once("exit", () => process.exit());
+    service.kill();
   });
 }

@@ -1,29 +1,26 @@
-import { join } from "node:path";
-import { fileURLToPath } from "node:url";
-import { sentenceOf } from "./core/start-problem";
-import { helpText, parseOptions } from "./options";
+import { obey } from "./command-line";
 import { signInLines } from "./seed/leads";
 import { startService } from "./service";
 
-// Runs from dist/service, beside the built page.
-const project = fileURLToPath(new URL("../..", import.meta.url));
+let stop = async () => {};
+const end = () => void stop().then(() => process.exit(0));
+for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, end);
+// Whoever has started it is gone, however that came.
+process.once("disconnect", end);
 
-if (process.argv.includes("--help")) {
-  console.log(helpText());
-  process.exit();
-}
-
-try {
-  const options = parseOptions(process.argv.slice(2), join(project, ".data"));
-  const service = await startService(options, join(project, "dist", "page"));
+await obey(import.meta.url, async (options, pageFolder) => {
+  const service = await startService(options, pageFolder);
+  stop = () => service.stop();
   service.engine.print = console.log;
   console.log(`\n  Ulmera runs at ${service.url}\n`);
-  const lines = signInLines(service.engine);
-  if (lines.length > 0) console.log(`${lines.map((line) => `  ${line}`).join("\n")}\n`);
-  for (const signal of ["SIGINT", "SIGTERM"] as const) {
-    process.once(signal, () => void service.stop().then(() => process.exit(0)));
+  if (!service.engine.isNew && process.argv.some((argument) => /^--seed(=|$)/.test(argument))) {
+    console.log(`  ${options.data} holds data already, so --seed did nothing. For a new`);
+    console.log("  beginning name another folder with --data.\n");
   }
-} catch (error) {
-  console.error(sentenceOf(error) ?? error);
-  process.exit(1);
-}
+  const people = signInLines(service.engine);
+  if (people.length === 0) {
+    people.push("Mail arrives here, and so does the code for a new account:");
+    people.push(`  ${service.url}v1/dev/mailbox`);
+  }
+  console.log(`${people.map((line) => `  ${line}`).join("\n")}\n`);
+});

@@ -29,7 +29,8 @@ export type ServiceOptions = {
 const choices = {
   seed: ["demo", "large", "empty"],
   edition: ["b2c", "b2b"],
-  registration: ["open", "invite_only", "request_access", "closed"],
+  // Nobody could grant the access that somebody requests.
+  registration: ["open", "invite_only", "closed"],
   previews: ["on", "off"],
 } as const;
 

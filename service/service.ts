@@ -15,6 +15,7 @@ import type { MethodTable } from "./core/methods";
 import { reminderLayout, reminders } from "./events/reminders";
 import { feedbackLayout } from "./feedback/feedback";
 import { servePage } from "./http/page";
+import { checkPort } from "./http/port";
 import { createHttpServer } from "./http/server";
 import { Identity, identityLayout } from "./identity/identity";
 import { accountRemovals } from "./identity/removal";
@@ -59,6 +60,8 @@ export async function startService(
   pageFolder: string,
   gate?: Gate,
 ): Promise<Service> {
+  // First of all: a start that comes to nothing leaves no data behind.
+  await checkPort(options.host, options.port);
   const engine = new Engine(options.data, new Clock(), [
     identityLayout,
     botLayout,

@@ -1,4 +1,6 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { once } from "node:events";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -32,6 +34,32 @@ test("whoever starts the service wrongly gets a sentence", async () => {
   expect(await complaintOf()).toContain("damaged");
   writeFileSync(join(folder, "ulmera.db"), "");
   expect(await complaintOf()).toBe("");
+});
+
+test("a folder that can't be written to is refused, empty or not", async () => {
+  const own = process.geteuid?.() ?? 0;
+  // Root may write everywhere.
+  const begin = async () => {
+    chmodSync(folder, 0o555);
+    if (own === 0) process.seteuid?.(65534);
+    const complaint = await complaintOf();
+    if (own === 0) process.seteuid?.(own);
+    chmodSync(folder, 0o755);
+    return complaint;
+  };
+  expect(await begin()).toContain(`may not write to ${folder}`);
+  expect(await complaintOf()).toBe("");
+  expect(await begin()).toContain(`may not write to ${folder}`);
+});
+
+test("a start that finds its port taken leaves nothing behind", async () => {
+  const other = createServer().listen(0, "127.0.0.1");
+  await once(other, "listening");
+  const { port } = other.address() as AddressInfo;
+  const data = join(folder, "new");
+  expect(await complaintOf("--port", `${port}`, "--data", data)).toContain("port is taken");
+  expect(existsSync(data)).toBe(false);
+  other.close();
 });
 
 test("a folder with other things in it stays as it is", async () => {

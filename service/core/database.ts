@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync } from "node:fs";
+import { closeSync, mkdirSync, mkdtempSync, openSync, readdirSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
 import Libsql from "libsql";
 import { StartProblem } from "./start-problem";
@@ -98,8 +98,7 @@ export class Database {
   close(): void {
     this.#statements.clear();
     this.#connection.close();
-    this.#lock.exec("ROLLBACK");
-    this.#lock.close();
+    unlock(this.#lock);
   }
 
   #prepared(sql: string): Statement {
@@ -112,20 +111,38 @@ export class Database {
   }
 }
 
+/** Fails with a sentence when a service couldn't keep its data there, or another one does. */
+export function checkFolder(folder: string): void {
+  openFolder(folder);
+  unlock(lockFolder(folder));
+}
+
 /** Whoever names a folder of his own by mistake keeps what is in it. */
 function openFolder(folder: string): void {
+  let names: string[];
   try {
     mkdirSync(folder, { recursive: true });
-    const isOurs = existsSync(join(folder, FILE));
-    // All that a first start leaves behind when it dies at once.
-    const isUnused = readdirSync(folder).every((name) => name.startsWith(LOCK));
-    if (isOurs || isUnused) return;
+    names = readdirSync(folder);
   } catch (error) {
     throw new StartProblem(`The directory ${folder} can't be used: ${(error as Error).message}`);
   }
-  throw new StartProblem(
-    `The directory ${folder} holds something else. Choose an empty or new one with --data.`,
-  );
+  const ours = names.filter((name) => name.startsWith(FILE) || name.startsWith(LOCK));
+  // All that a first start leaves behind when it dies at once.
+  const isUnused = names.every((name) => name.startsWith(LOCK));
+  if (!names.includes(FILE) && !isUnused) {
+    throw new StartProblem(
+      `The directory ${folder} holds something else. Choose an empty or new one with --data.`,
+    );
+  }
+  try {
+    rmdirSync(mkdtempSync(join(folder, LOCK)));
+    for (const name of ours) closeSync(openSync(join(folder, name), "r+"));
+  } catch {
+    // The database would open all the same, and fail whoever signs in.
+    throw new StartProblem(
+      `Ulmera may not write to ${folder}: it is read-only or another user's. Choose another directory with --data.`,
+    );
+  }
 }
 
 /**
@@ -142,4 +159,9 @@ function lockFolder(folder: string): Libsql.Database {
     if (!(error as { code?: string }).code?.startsWith("SQLITE_BUSY")) throw error;
     throw new StartProblem(`Another process uses ${folder}.`);
   }
+}
+
+function unlock(lock: Libsql.Database): void {
+  lock.exec("ROLLBACK");
+  lock.close();
 }

@@ -6,7 +6,6 @@ export class StartProblem extends Error {
 /** What the system's own errors mean for somebody who has just typed a command. */
 const sentences: Record<string, string> = {
   EADDRINUSE: "The port is taken. Choose another one with --port.",
-  EACCES: "The port may not be used. Choose another one with --port.",
   EADDRNOTAVAIL: "This machine doesn't have that address. Choose another one with --host.",
   ENOTFOUND: "This machine doesn't know that address. Choose another one with --host.",
   SQLITE_NOTADB: "The stored data is damaged. Choose another directory with --data.",
@@ -16,5 +15,10 @@ const sentences: Record<string, string> = {
 /** The sentence for an error; null for one that is a fault of the service. */
 export function sentenceOf(error: unknown): string | null {
   if (error instanceof StartProblem) return error.message;
-  return sentences[String((error as { code?: unknown }).code)] ?? null;
+  const { code, syscall } = error as { code?: unknown; syscall?: unknown };
+  // Files have the same code.
+  if (code === "EACCES" && syscall === "listen") {
+    return "The port may not be used. Choose another one with --port.";
+  }
+  return sentences[String(code)] ?? null;
 }

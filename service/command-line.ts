@@ -1,0 +1,25 @@
+import { fileURLToPath } from "node:url";
+import { sentenceOf } from "./core/start-problem";
+import { helpText, parseOptions, type ServiceOptions } from "./options";
+
+/**
+ * Does what somebody has typed, or says in a sentence why that can't be done. `script` is the address of
+ * the one that runs: it lies in a folder of its own beside the built page.
+ */
+export async function obey(
+  script: string,
+  work: (options: ServiceOptions, pageFolder: string) => Promise<void>,
+): Promise<void> {
+  const args = process.argv.slice(2);
+  if (args.includes("--help")) {
+    console.log(helpText());
+    process.exit();
+  }
+  const from = (path: string) => fileURLToPath(new URL(path, script));
+  try {
+    await work(parseOptions(args, from("../../.data")), from("../page"));
+  } catch (error) {
+    console.error(sentenceOf(error) ?? error);
+    process.exit(1);
+  }
+}
