@@ -65,7 +65,7 @@ export class Identity {
       deviceHandlers,
       incidentHandlers,
       inviteHandlers,
-      securityFlowHandlers,
+      securityFlowHandlers(this.settings),
     );
     engine.sendNotices = (notices) => {
       for (const { userId, notification } of notices) {

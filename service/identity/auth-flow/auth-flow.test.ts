@@ -203,6 +203,23 @@ test("a second factor and a demanded check stand between the password and the se
   service.identity.configure({ protection: false });
 });
 
+test("an invitation costs a place only while somebody may come by it", async () => {
+  const host = await service.createUser({ name: "Host of few" });
+  const { flow, invites } = newBrowser();
+  await flow.start({ kind: "signin", email: host.email, password: host.password });
+  const left = async () => (await invites.list()).data?.quota.left;
+  expect((await invites.create({ email: host.email })).error?.code).toBe("email_taken");
+  expect(await left()).toBe(5);
+  const { data } = await invites.create({ email: "one@ulmera.test" });
+  await invites.create({ email: "two@ulmera.test" });
+  expect(await left()).toBe(3);
+  await invites.revoke(data?.invite.id ?? "");
+  expect(await left()).toBe(4);
+  service.clock.advance(31 * 24 * 60 * 60_000);
+  await flow.start({ kind: "signin", email: host.email, password: host.password });
+  expect(await left()).toBe(5);
+});
+
 test("who may register follows the mode of the service", async () => {
   const host = await service.createUser({ name: "Host" });
   const hostBrowser = newBrowser();

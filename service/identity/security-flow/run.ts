@@ -3,16 +3,20 @@ import type { Transaction } from "../../core/transaction";
 import { type Account, accountOf } from "../accounts";
 import type { Ask } from "../ask";
 import { codeMail } from "../mails";
+import type { Settings } from "../public-config";
 import { factorsOf, offeredFactors } from "./factors";
 import { canMakePasskeys } from "./passkeys";
 import { attempts, type SecurityFlow, type SentCode, type Surroundings, stepOf } from "./steps";
 
 /** A flow at work: within one transaction, for one request. `id` is the flow's. */
-export type Run = { tx: Transaction; ask: Ask; id: string };
+export type Run = { tx: Transaction; ask: Ask; id: string; settings: Settings };
 
 const resendAfterMs = 30_000;
 
-export function surroundings({ tx, ask }: Run, { accountId }: SecurityFlow): Surroundings {
+export function surroundings(
+  { tx, ask, settings }: Run,
+  { accountId }: SecurityFlow,
+): Surroundings {
   const account = accountOf(tx, accountId);
   const factors = factorsOf(tx, accountId);
   const offered = account ? offeredFactors(account, factors) : [];
@@ -21,6 +25,7 @@ export function surroundings({ tx, ask }: Run, { accountId }: SecurityFlow): Sur
     hasPhoneFactor: offered.some(({ id }) => id === "phone"),
     hasRecoveryCodes: factors.some(({ type }) => type === "recovery_code"),
     canMakePasskeys: canMakePasskeys(ask.origin),
+    canSignInByPhone: settings.methods.includes("phone"),
     isDeletionPending: account?.deletion === "pending",
   };
 }

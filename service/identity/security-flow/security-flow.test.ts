@@ -268,7 +268,10 @@ test("a new phone is proven by its code before it signs in", async () => {
   const { flow } = own.security;
   await flow.start({ incidentId });
   await flow.verifyCode(codeTo(anna.email));
-  await flow.reportActivity();
+  // Where nobody signs in by phone none is asked for.
+  expect((await flow.reportActivity()).state?.next_actions).not.toContain("set_phone");
+  service.identity.configure({ methods: ["password", "phone"] });
+  await flow.resume();
   const malformed = await flow.submit("set_phone", { contact: "12" });
   expect(malformed.error?.code).toBe("invalid_phone");
   const phone = "+79005550199";

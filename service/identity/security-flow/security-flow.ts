@@ -7,6 +7,7 @@ import { IdentityError } from "../errors";
 import { incidentOf } from "../incidents";
 import { returnPage } from "../links";
 import { readNewPassword } from "../passwords";
+import type { Settings } from "../public-config";
 import type { Handlers } from "../routes";
 import { sessionsOf } from "../sessions";
 import { actions } from "./actions";
@@ -26,16 +27,18 @@ import { openCase } from "./support";
  * The step follows from what the flow has gathered (`stepOf`), and each answer names the actions that
  * are open now: others do nothing.
  */
-export const securityFlowHandlers: Handlers = {
+export const securityFlowHandlers = (settings: Settings): Handlers => ({
   securityFlow: {
-    start: (ask) => ask.transact((tx) => goOn(tx, ask, giveToken(tx, startFlow(tx, ask)))),
-    recover: (ask) => ask.transact((tx) => goOn(tx, ask, giveToken(tx, startRecovery(tx, ask)))),
+    start: (ask) =>
+      ask.transact((tx) => goOn({ tx, ask, settings }, giveToken(tx, startFlow(tx, ask)))),
+    recover: (ask) =>
+      ask.transact((tx) => goOn({ tx, ask, settings }, giveToken(tx, startRecovery(tx, ask)))),
     exchange: (ask) =>
       ask.transact((tx) => {
         const [link, key] = [ask.body.text("continuation_token"), ask.body.text("exchange_key")];
-        return goOn(tx, ask, openLink(tx, link, key));
+        return goOn({ tx, ask, settings }, openLink(tx, link, key));
       }),
-    current: (ask) => ask.transact((tx) => goOn(tx, ask, ask.securityToken)),
+    current: (ask) => ask.transact((tx) => goOn({ tx, ask, settings }, ask.securityToken)),
     submit: async (ask) => {
       const token = ask.securityToken;
       ask.language = ask.look((tx) => flowOf(tx, token)).flow.language;
@@ -43,7 +46,7 @@ export const securityFlowHandlers: Handlers = {
       const password =
         action === "set_password" ? await readNewPassword(ask.body, "new_password") : "";
       return ask.transact((tx) =>
-        goOn(tx, ask, token, (run, flow) => {
+        goOn({ tx, ask, settings }, token, (run, flow) => {
           const isOpen = actionsOf(flow, surroundings(run, flow)).includes(action);
           const isCurrent = ask.body.number("version") === flow.version;
           if (!isOpen || !isCurrent) return { ...flow, error: "step_changed" };
@@ -59,7 +62,7 @@ export const securityFlowHandlers: Handlers = {
     },
     resend: (ask) =>
       ask.transact((tx) =>
-        goOn(tx, ask, ask.securityToken, (run, flow) => {
+        goOn({ tx, ask, settings }, ask.securityToken, (run, flow) => {
           if (!flow.code) return { ...flow, error: "step_changed" };
           const waitMs = flow.code.resendAtMs - tx.now;
           if (waitMs > 0) {
@@ -70,7 +73,7 @@ export const securityFlowHandlers: Handlers = {
         }),
       ),
   },
-};
+});
 
 function flowOf(tx: Transaction, token: string) {
   const stored = findFlow(tx, token);
@@ -80,14 +83,14 @@ function flowOf(tx: Transaction, token: string) {
 
 /** Works on a flow, stores what it became and answers its whole state. */
 function goOn(
-  tx: Transaction,
-  ask: Ask,
+  request: Omit<Run, "id">,
   token: string,
   work: (run: Run, flow: SecurityFlow) => SecurityFlow = (_, flow) => flow,
 ) {
+  const { tx, ask } = request;
   const { id, flow: stored } = flowOf(tx, token);
   ask.language = stored.language;
-  const run: Run = { tx, ask, id };
+  const run: Run = { ...request, id };
   // Also before the work: the flow may have expired.
   const before = progress(run, stored);
   const { error, ...after } =

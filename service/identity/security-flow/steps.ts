@@ -105,6 +105,7 @@ export type Surroundings = {
   hasRecoveryCodes: boolean;
   /** Passkeys belong to a name: a page opened by its number can't make any. */
   canMakePasskeys: boolean;
+  canSignInByPhone: boolean;
   isDeletionPending: boolean;
 };
 
@@ -153,7 +154,7 @@ export function actionsOf(flow: SecurityFlow, around: Surroundings): string[] {
         ...only(!restored.includes("password"), "set_password"),
         ...only(around.canMakePasskeys && !restored.includes("passkey"), "begin_passkey"),
         ...only(passkeyChallenge, "finish_passkey"),
-        ...only(!restored.includes("phone"), "set_phone"),
+        ...only(around.canSignInByPhone && !restored.includes("phone"), "set_phone"),
         ...only(newPhone, "verify_phone"),
         ...cancelDeletion,
         // Whom support let in has no password that works.

@@ -23,12 +23,16 @@ const schema = z.object({
     ),
 });
 
-const failureText = (error: unknown) =>
-  translate(
-    isRecord(error) && error.code === "invite_quota_exceeded"
-      ? "ulmera.invite.quotaExceeded"
-      : "ulmera.invite.failed",
-  );
+function failureText(error: unknown): string {
+  switch (isRecord(error) && error.code) {
+    case "invite_quota_exceeded":
+      return translate("ulmera.invite.quotaExceeded");
+    case "email_taken":
+      return translate("ulmera.invite.isMember");
+    default:
+      return translate("ulmera.invite.failed");
+  }
+}
 
 export function InviteForm({ onSent }: { onSent: (invite: SentInvite) => void }) {
   const t = useTranslate();
