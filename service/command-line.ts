@@ -15,9 +15,9 @@ export async function obey(
     console.log(helpText());
     process.exit();
   }
-  const from = (path: string) => fileURLToPath(new URL(path, script));
+  const beside = (path: string) => fileURLToPath(new URL(path, script));
   try {
-    await work(parseOptions(args, from("../../.data")), from("../page"));
+    await work(parseOptions(args, beside("../../.data")), beside("../page"));
   } catch (error) {
     console.error(sentenceOf(error) ?? error);
     process.exit(1);
