@@ -89,6 +89,24 @@ test("what people say, who they are and what they open with stays theirs", async
   const page = await context.newPage();
   await page.goto(`${service.url}+${link}`);
   await reloadReporting(page);
+  // A forgotten password: with the token of such a flow somebody could go on with it.
+  const flowPath = /\/auth\/flow\/([^/]+)/;
+  const flows = new Set<string>();
+  page.on("request", (request) => {
+    const [, token] = flowPath.exec(request.url()) ?? [];
+    if (token) flows.add(token);
+  });
+  await page.getByRole("link", { name: "Forgot password?" }).click();
+  await page.getByLabel("Email", { exact: true }).fill(anna.email);
+  await page.getByRole("button", { name: "Send code" }).click();
+  await page.getByRole("textbox", { name: "Verification code" }).fill("000000");
+  await page.getByRole("button", { name: "Confirm" }).click();
+  await expect(page.getByRole("alert").first()).toBeVisible();
+  await breakPage(page, "while recovering");
+  await expectOne("while recovering");
+  expect(JSON.stringify(service.telemetry())).toContain("/auth/flow/[REDACTED]");
+  await page.goto(`${service.url}+${link}`);
+  await reloadReporting(page);
   const wrong = "a-password-of-elsewhere";
   await signIn(page, { ...anna, password: wrong });
   await expect(page.getByRole("alert").first()).toBeVisible();
@@ -134,7 +152,8 @@ test("what people say, who they are and what they open with stays theirs", async
   const told = JSON.stringify(service.telemetry());
   const said = [words, "lighthouse", "telescope", "Contract", "Hikes", "Garden", "Tomatoes"];
   const people = [anna, boris].flatMap(({ name, email, password }) => [name, email, password]);
-  for (const secret of [...said, ...people, "zorin", "Zorin", wrong, link, "eyJ"]) {
+  expect(flows.size).toBe(1);
+  for (const secret of [...said, ...people, ...flows, "zorin", "Zorin", wrong, link, "eyJ"]) {
     expect(told, `"${secret}" was told`).not.toContain(secret);
   }
   await friend.context().close();

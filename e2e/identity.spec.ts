@@ -133,6 +133,7 @@ for (const [name, start, expected] of flows) {
   test(`signing in by ${name} survives a reload at each step`, async ({ context }) => {
     const anna = await service.identity.createUser({ name: "Anna", email, phone, password });
     service.identity.secondFactor(anna, "password" in start);
+    service.identity.configure({ methods: ["password", "magic_link", "phone"] });
     const page = await openTab(context);
     await page.evaluate((input) => identityPage.iamClient.flow.start(input), start);
     for (const step of expected) {
@@ -144,7 +145,7 @@ for (const [name, start, expected] of flows) {
   });
 }
 
-test("a link from the mailbox goes on with the flow in another browser", async ({ browser }) => {
+test("a link from the mailbox signs in where it is opened, and only there", async ({ browser }) => {
   const anna = await service.createUser({ name: "Anna" });
   const page = await openTab(await browser.newContext());
   await page.evaluate((email) => {
@@ -156,4 +157,11 @@ test("a link from the mailbox goes on with the flow in another browser", async (
   const other = await openTab(await browser.newContext(), link);
   await expect(other.getByRole("heading")).toHaveText(`Signed in as ${anna.email}`);
   await expect(other).toHaveURL(/session\.html#\/flow$/);
+
+  // Whoever asked for the mail may be somebody else. It's the code that lets that page go on.
+  await page.reload();
+  await expect(page.getByText("Flow: verify_email")).toBeVisible();
+  await expect(page.getByRole("heading")).toHaveText("Signed out");
+  await answerStep(page, anna.email);
+  await expect(page.getByRole("heading")).toHaveText(`Signed in as ${anna.email}`);
 });

@@ -30,6 +30,11 @@ const errors = {
     "Эта ссылка больше не действует. Проверьте события в настройках безопасности.",
     "This link is no longer good. Have a look at the events in the security settings.",
   ],
+  method_not_offered: [
+    422,
+    "Этот способ входа недоступен. Выберите другой.",
+    "This way to sign in is not available. Choose another one.",
+  ],
   invalid_credentials: [422, "Неверный логин или пароль.", "Wrong sign-in details."],
   invalid_password: [422, "Неверный пароль.", "Wrong password."],
   invalid_code: [

@@ -23,6 +23,16 @@ export const makeSettings = ({
   protection: false,
 });
 
+/** Whether people may sign in this way; the names of `methods` say what they are known by. */
+export function isOffered(
+  { methods }: Settings,
+  method: "password" | "magic_link" | "phone_otp",
+): boolean {
+  if (method === "magic_link") return methods.includes("magic_link");
+  if (method === "phone_otp") return methods.includes("phone");
+  return methods.some((known) => known !== "magic_link");
+}
+
 export const configHandlers = (settings: Settings): Handlers => ({
   config: {
     getPublicConfig: () => ({

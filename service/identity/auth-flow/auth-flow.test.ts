@@ -63,17 +63,26 @@ test("signing up proves the address, takes the documents and a password, and sig
   expect(again.error).toMatchObject({ code: "email_taken" });
 });
 
-test("the link of a mail goes on with the flow in another browser", async () => {
+/** Opens the link of the newest mail, as the page does. */
+async function openLink(to: string, browser = newBrowser()) {
+  const link = new URL(newestMail(to).link ?? "");
+  expect(link.origin + link.pathname + link.hash).toBe(page());
+  const { state } = await browser.flow.resumeByToken(link.searchParams.get("flow") ?? "");
+  if (state?.step === "verify_email") {
+    await browser.flow.verifyEmail({ token: link.searchParams.get("email_token") ?? "" });
+  }
+  return browser;
+}
+
+test("a password is recovered in whichever browser the mail is opened", async () => {
   const anna = await service.createUser({ name: "Anna", handle: "anna" });
   const { flow } = newBrowser();
   await flow.start({ kind: "recovery", email: anna.email, redirectTo: page() });
-  const link = new URL(newestMail(anna.email).link ?? "");
-  expect(link.origin + link.pathname + link.hash).toBe(page());
-
-  const other = newBrowser();
-  await other.flow.resumeByToken(link.searchParams.get("flow") ?? "");
-  const token = link.searchParams.get("email_token") ?? "";
-  expect((await other.flow.verifyEmail({ token })).state?.step).toBe("set_password");
+  const other = await openLink(anna.email);
+  expect(other.flow.currentState()?.step).toBe("set_password");
+  // The same link leads to the same place.
+  await openLink(anna.email, other);
+  expect(other.flow.currentState()?.step).toBe("set_password");
   await other.flow.setPassword("another one");
   // Whoever recovers an account throws everybody else out.
   const { data } = await other.account.listSessions();
@@ -87,6 +96,31 @@ test("the link of a mail goes on with the flow in another browser", async () => 
   const fresh = await flow.start({ ...signIn, password: "another one" });
   expect(fresh.state?.status).toBe("completed");
 });
+
+test.each(["signin", "signup", "recovery"] as const)(
+  "%s: a mail's link opens the account to whoever opens it, and not to whoever asked for it",
+  async (kind) => {
+    const email = `owner.${kind}@ulmera.test`;
+    if (kind !== "signup") await service.identity.createUser({ name: "Owner", email });
+    const asker = newBrowser();
+    const start = { kind, method: "magic_link", email, redirectTo: page() } as const;
+    const asked = (await asker.flow.start(start)).state?.flow_token ?? "";
+    const owner = await openLink(email);
+    const waiting = await asker.flow.resumeByToken(asked);
+    expect(waiting.state).toMatchObject({ status: "pending", step: "verify_email", session: null });
+    expect(await asker.auth.getSession()).toBeNull();
+
+    // Whoever reads mail on the phone can still type the code on the laptop.
+    if (kind === "signup") {
+      await owner.flow.submit("accept_consents", { consents });
+      await owner.flow.setPassword("long enough");
+    }
+    const { code } = newestMail(email);
+    const typed = await asker.flow.submit("verify_email", { code });
+    if (kind === "recovery") expect(typed.state?.step).toBe("set_password");
+    else expect((await asker.auth.getUser())?.id).toBe((await owner.auth.getUser())?.id);
+  },
+);
 
 test("an address that nobody has looks like any other", async () => {
   const { email } = await service.createUser({ name: "Known" });
@@ -167,6 +201,7 @@ test("a new password ends what had begun with the old one", async () => {
 });
 
 test("a phone signs in by an SMS", async () => {
+  service.identity.configure({ methods: ["phone"] });
   const phone = "+7 900 555-01-02";
   const { id } = await service.identity.createUser({ name: "Phone", phone });
   const { flow, auth } = newBrowser();
@@ -180,6 +215,23 @@ test("a phone signs in by an SMS", async () => {
   expect(sms).toMatchObject({ channel: "sms" });
   await flow.submit("verify_phone", { code: sms?.code });
   expect((await auth.getUser())?.id).toBe(id);
+
+  // A stranger names another address beside the number each time, and a link beside the code.
+  const refusals = new Set<string | undefined>();
+  for (let flows = 0; flows < 3; flows++) {
+    const stranger = newBrowser().flow;
+    const email = `${flows}@invented.test`;
+    await stranger.start({ kind: "signin", method: "phone_otp", phone, email });
+    for (let tries = 0; tries < 5; tries++) {
+      const { error } = await stranger.submit("verify_phone", { code: "x", token: "x" });
+      refusals.add(error?.code);
+    }
+  }
+  expect(refusals).toContain("too_many_attempts");
+
+  service.identity.configure({ methods: ["password", "email", "magic_link"] });
+  const { error } = await flow.start({ kind: "signin", method: "phone_otp", phone });
+  expect(error).toMatchObject({ code: "method_not_offered", details: { field: "method" } });
 });
 
 test("a second factor and a demanded check stand between the password and the session", async () => {

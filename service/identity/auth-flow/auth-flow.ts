@@ -9,7 +9,7 @@ import { act, readAction } from "./actions";
 import { deleteFlow, loadFlow, saveFlow } from "./flow-store";
 import { flowView } from "./flow-view";
 import { newFlow } from "./new-flow";
-import { isCodeStep, progress, type Run, sendCode } from "./progress";
+import { codeAddress, isCodeStep, progress, type Run, sendCode } from "./progress";
 import { actionsOf, type Flow } from "./steps";
 
 const lifetimeMs = 30 * 60_000;
@@ -66,9 +66,10 @@ export function authFlowHandlers(parts: Parts): Handlers {
           if (!flow.step) return flow;
           if (!actionsOf[flow.step].includes(action)) return { ...flow, error: "step_changed" };
           if (!isCodeStep(flow.step)) return progress(resumed, act(flow, action, token, given));
-          // By the address: a new flow has a new code, but no new luck.
-          const subject = `code ${flow.email || flow.phone}`;
-          countAttempt(resumed.tx, subject);
+          // By where the code went: a new flow has a new code, but no new luck.
+          const subject = `code ${codeAddress(resumed.tx, flow, flow.step)}`;
+          // Nobody guesses a link, and whoever guesses codes keeps nobody from opening his mail's.
+          if (given.code) countAttempt(resumed.tx, subject);
           const acted = act(flow, action, token, given);
           if (!acted.error) forgetAttempts(resumed.tx, subject);
           return progress(resumed, acted);

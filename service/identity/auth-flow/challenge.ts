@@ -1,4 +1,4 @@
-import { hashWith, newCode, newSecret, sameText } from "../../core/secrets";
+import { hashWith, sameText } from "../../core/secrets";
 import type { Step } from "./steps";
 
 const attempts = 5;
@@ -9,28 +9,25 @@ export type Challenge = {
   step: Step;
   channel: "email" | "sms";
   code: string;
+  /** Empty but in the flow that the link of a mail leads to. */
   linkToken: string;
   attemptsLeft: number;
   resendAtMs: number;
 };
 
-/** Makes a code. `secret` is what its hash needs beside it: the token of the flow. */
-export function makeChallenge(
+/** What a flow keeps of a code. `secret` is what its hash needs beside it: the token of the flow. */
+export const makeChallenge = (
   secret: string,
-  { step, channel }: Pick<Challenge, "step" | "channel">,
+  code: string,
+  sent: Pick<Challenge, "step" | "channel">,
   now: number,
-): { challenge: Challenge; code: string; linkToken: string } {
-  const [code, linkToken] = [newCode(), newSecret()];
-  const challenge = {
-    step,
-    channel,
-    code: hashWith(secret, code),
-    linkToken: hashWith(secret, linkToken),
-    attemptsLeft: attempts,
-    resendAtMs: now + resendAfterMs,
-  };
-  return { challenge, code, linkToken };
-}
+): Challenge => ({
+  ...sent,
+  code: hashWith(secret, code),
+  linkToken: "",
+  attemptsLeft: attempts,
+  resendAtMs: now + resendAfterMs,
+});
 
 /** Whether this is the code, or the token of the link beside it. */
 export const answersChallenge = (

@@ -2,7 +2,7 @@ import { accountByEmail, accountByPhone, isEmail, normalEmail, normalPhone } fro
 import type { Ask } from "../ask";
 import { IdentityError } from "../errors";
 import { returnPage } from "../links";
-import type { Settings } from "../public-config";
+import { isOffered, type Settings } from "../public-config";
 import { acceptedConsents, proveCredentials } from "./actions";
 import type { Flow } from "./steps";
 
@@ -19,10 +19,15 @@ function choose<Name extends string>(names: readonly Name[], value: string): Nam
 export async function newFlow(ask: Ask, settings: Settings): Promise<Flow> {
   const { body } = ask;
   const kind = choose(kinds, body.text("kind"));
+  // Only signing in has a choice: everybody else shows that the address is his.
+  const method =
+    kind === "signin" ? choose(methods, body.text("method") || "password") : "magic_link";
+  if (kind === "signin" && !isOffered(settings, method)) {
+    throw new IdentityError("method_not_offered", { details: { field: "method" } });
+  }
   const flow: Flow = {
     kind,
-    // Only signing in has a choice: everybody else shows that the address is his.
-    method: kind === "signin" ? choose(methods, body.text("method") || "password") : "magic_link",
+    method,
     status: "pending",
     step: null,
     language: ask.language,

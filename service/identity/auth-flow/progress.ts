@@ -1,5 +1,12 @@
+import { hashWith, newCode, newSecret } from "../../core/secrets";
 import type { Transaction } from "../../core/transaction";
-import { accountOf, createAccount, rememberLanguage, setPassword } from "../accounts";
+import {
+  accountByEmail,
+  accountOf,
+  createAccount,
+  rememberLanguage,
+  setPassword,
+} from "../accounts";
 import type { Ask } from "../ask";
 import { isTrusted, noteDevice } from "../devices";
 import { IdentityError } from "../errors";
@@ -8,8 +15,8 @@ import { flowLink } from "../links";
 import { codeMail } from "../mails";
 import type { Settings } from "../public-config";
 import { endSessions, type Sessions } from "../sessions";
-import { makeChallenge } from "./challenge";
-import { isAccessApproved } from "./flow-store";
+import { type Challenge, makeChallenge } from "./challenge";
+import { isAccessApproved, saveFlow } from "./flow-store";
 import { type Flow, nextStep, type Step, type Surroundings } from "./steps";
 
 /** A flow at work: within one transaction, for one request. */
@@ -24,7 +31,8 @@ export type Run = {
 const sessionOfferedMs = 10 * 60_000;
 
 /** Brings a flow to its next step: sends the code that it waits for, or completes it. */
-export function progress(run: Run, flow: Flow): Flow {
+export function progress(run: Run, begun: Flow): Flow {
+  const flow = withAccount(run.tx, begun);
   if (flow.status !== "pending") return flow;
   if (run.tx.now >= flow.expiresAtMs) return { ...flow, status: "expired", step: null };
   const next = nextStep(flow, surroundings(run, flow));
@@ -33,6 +41,14 @@ export function progress(run: Run, flow: Flow): Flow {
   const moved = { ...flow, step, error };
   if (!isCodeStep(step)) return { ...moved, challenge: null };
   return flow.challenge?.step === step ? moved : sendCode(run, moved, step);
+}
+
+/** Who signed up with the code of a mail and then opens its link has an account to sign in to. */
+function withAccount(tx: Transaction, flow: Flow): Flow {
+  const isJustProven = flow.hasProvenContact && flow.step === "verify_email";
+  const account =
+    flow.kind === "signup" && isJustProven ? accountByEmail(tx, flow.email) : undefined;
+  return account ? { ...flow, kind: "signin", method: "magic_link", accountId: account.id } : flow;
 }
 
 function surroundings({ tx, ask, settings }: Run, flow: Flow): Surroundings {
@@ -50,22 +66,46 @@ type CodeStep = "verify_email" | "verify_phone" | "mfa_required";
 export const isCodeStep = (step: Step | null): step is CodeStep =>
   step === "verify_email" || step === "verify_phone" || step === "mfa_required";
 
-export function sendCode({ tx, ask, token }: Run, flow: Flow, step: CodeStep): Flow {
-  const channel = step === "verify_phone" ? "sms" : "email";
-  const { challenge, code, linkToken } = makeChallenge(token, { step, channel }, tx.now);
-  const account = accountOf(tx, flow.accountId);
-  if (flow.kind !== "signup" && !account) {
-    // An address that nobody has looks the same, but waits for a code that doesn't exist.
-    return { ...flow, challenge: { ...challenge, code: "", linkToken: "" } };
-  }
-  const to = {
+/** Where the code of a step goes. */
+export const codeAddress = (tx: Transaction, flow: Flow, step: CodeStep): string =>
+  ({
     verify_email: flow.email,
     verify_phone: flow.phone,
-    mfa_required: account?.email ?? "",
-  }[step];
-  const link = step === "verify_email" ? flowLink(flow.page, token, linkToken) : undefined;
-  ask.send(codeMail(flow.language, { to, channel }, code, link));
+    mfa_required: accountOf(tx, flow.accountId)?.email ?? "",
+  })[step];
+
+export function sendCode(run: Run, flow: Flow, step: CodeStep): Flow {
+  const { tx, ask, token } = run;
+  const sent = { step, channel: step === "verify_phone" ? "sms" : "email" } as const;
+  const code = newCode();
+  const challenge = makeChallenge(token, code, sent, tx.now);
+  if (flow.kind !== "signup" && !accountOf(tx, flow.accountId)) {
+    // An address that nobody has looks the same, but waits for a code that doesn't exist.
+    return { ...flow, challenge: { ...challenge, code: "" } };
+  }
+  const to = { to: codeAddress(tx, flow, step), channel: sent.channel };
+  const link = step === "verify_email" ? linkToOwnFlow(run, flow, code, sent) : undefined;
+  ask.send(codeMail(flow.language, to, code, link));
   return { ...flow, challenge };
+}
+
+/**
+ * The link of a mail leads to a flow of its own: whoever opens it shows that the address is his, and
+ * shows nothing for the page that asked for the mail, which may be somebody else's.
+ */
+function linkToOwnFlow(
+  { tx }: Run,
+  flow: Flow,
+  code: string,
+  sent: Pick<Challenge, "step" | "channel">,
+): string {
+  const [token, linkToken] = [newSecret(), newSecret()];
+  const challenge = {
+    ...makeChallenge(token, code, sent, tx.now),
+    linkToken: hashWith(token, linkToken),
+  };
+  saveFlow(tx, token, { ...flow, challenge });
+  return flowLink(flow.page, token, linkToken);
 }
 
 function complete({ tx, ask, sessions }: Run, flow: Flow): Flow {

@@ -278,6 +278,7 @@ test("a new phone is proven by its code before it signs in", async () => {
   const sent = await flow.submit("set_phone", { contact: "+7 900 555-01-99" });
   expect(sent.state?.contact_masked).toBe("••• 0199");
   await flow.submit("verify_phone", { code: codeTo(phone) });
+  service.identity.configure({ methods: ["phone"] });
   const begun = await newBrowser().flow.start({ kind: "signin", method: "phone_otp", phone });
   expect(begun.state?.step).toBe("verify_phone");
   expect(codeTo(phone)).toMatch(/^\d{6}$/);

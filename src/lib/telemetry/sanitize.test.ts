@@ -15,6 +15,11 @@ test.each([
   ["a/b?c and ../x#y/z?q then d?e", "a/b and ../x then d?e"],
   ["who?me=/a?b", "who?me=/a"],
   ["(/a?) /b? c", "(/a?) /b? c"],
+  ...["/v1/auth/flow/", "/+", "/%2B", "/join/", "/call/"].map((path) => [
+    `at https://a.example${path}kTq8_fZ-2hYx0aLw9sMvRb/resend, ${path}kTq8_fZ-2hYx0aLw9sMvRb`,
+    `at https://a.example${path}[REDACTED]/resend, ${path}[REDACTED]`,
+  ]),
+  ["at /src/chats/join/JoinCard.tsx", "at /src/chats/join/JoinCard.tsx"],
   ["x".repeat(5000), "x".repeat(4096)],
 ])("%s becomes %s", (text, expected) => {
   expect(sanitizeText(text)).toBe(expected);

@@ -15,6 +15,12 @@ export const MAX_STRING = 4096;
 
 const redacted = "[REDACTED]";
 
+/**
+ * What stands in a path and lets in whoever knows it: a sign-in or recovery under way, an invitation, a
+ * call. With such a token a report would give the account away.
+ */
+const secretInPath = /(\/(?:auth\/flow|join|call)\/|\/(?:\+|%2B))[\w-]{16,}/gi;
+
 function withoutQuery(address: string): string {
   try {
     const { origin, pathname } = new URL(address);
@@ -65,7 +71,7 @@ export function sanitizeText(value: string): string {
       `$1${redacted}`,
     )
     .replace(/https?:\/\/[^\s<>"')]+/g, withoutQuery);
-  return withoutPathQueries(text).slice(0, MAX_STRING);
+  return withoutPathQueries(text).replace(secretInPath, `$1${redacted}`).slice(0, MAX_STRING);
 }
 
 /** JSON writes such a text as it is. */
