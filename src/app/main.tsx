@@ -9,6 +9,7 @@ import { resumeAuthFlowOnce, startSecurityFlowResume } from "@/identity/resume-f
 import { isFramelessWindow } from "@/lib/desktop";
 import { playUpdateMock } from "@/shell/desktop/update-mock";
 import { followUpdater } from "@/shell/desktop/updates";
+import { watchLeaving } from "@/shell/reload-hold";
 import { watchStaleChunks } from "@/shell/stale-code";
 import { captureInstallPrompt, watchDisplayMode } from "@/shell/web-app/install";
 import { registerServiceWorker } from "@/shell/web-app/updates";
@@ -42,6 +43,7 @@ export function startApp(texts: Dictionary): void {
   trackVisualViewport();
   captureInstallPrompt();
   void registerServiceWorker();
+  watchLeaving();
   startWakeLock();
   refuseStrayFiles();
   installTheme();

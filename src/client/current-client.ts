@@ -86,6 +86,8 @@ export interface UlmeraClient {
   readonly writtenTexts: WrittenTexts;
   /** Resolves when the messages on their way outlive this page. */
   messagesStored(): Promise<void>;
+  /** Some don't yet, or never will: their files are too large for the disk. */
+  readonly hasUnstoredMessages: Readable<boolean>;
   /** By random id: the user sent this message in this tab. */
   isWrittenHere(randomId: string): boolean;
 

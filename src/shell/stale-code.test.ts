@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setCallSession } from "@/derived/calls/call-session";
+import { ValueStore } from "@/lib/store/value-store";
+import { noteUnsavedWork } from "@/lib/unsaved-work";
 import { loadPart, recoverStaleChunk, watchStaleChunks } from "./stale-code";
 import { makeCallSession } from "./testing/test-client";
 
@@ -8,6 +10,8 @@ const reload = vi.fn();
 /** How the service answers when it is asked for the page. */
 const answer = vi.fn();
 const call = makeCallSession();
+const isEditing = new ValueStore(false);
+noteUnsavedWork(() => isEditing.get());
 
 /** All tests share one page. */
 let now = 0;
@@ -38,13 +42,16 @@ test("stale code reloads the page, and not again within a minute", async () => {
   expect(reload).toHaveBeenCalledTimes(2);
 });
 
-test("a call goes on with the old code, and the page reloads after it", async () => {
-  setCallSession(call);
+test.each([
+  ["a call", () => setCallSession(call), () => setCallSession(null)],
+  ["what somebody has begun", () => isEditing.set(true), () => isEditing.set(false)],
+])("%s goes on with the old code, and the page reloads after it", async (_, begin, end) => {
+  begin();
   expect(await recoverStaleChunk()).toBe("notify");
   expect(await recoverStaleChunk()).toBe("notify");
   await vi.runAllTimersAsync();
   expect(reload).not.toHaveBeenCalled();
-  setCallSession(null);
+  end();
   await vi.runAllTimersAsync();
   expect(reload).toHaveBeenCalledTimes(1);
 });
@@ -85,6 +92,9 @@ test("a part that can't be loaded says why, unless the page reloads for it", asy
   setCallSession(call);
   expect(await reason()).toBe("ulmera.app.updateReloadAfterCall");
   setCallSession(null);
+  isEditing.set(true);
+  expect(await reason()).toBe("ulmera.app.updateReloadAfterWork");
+  isEditing.set(false);
   answer.mockResolvedValue({ ok: false });
   expect(await reason()).toBe("ulmera.errors.network");
   sessionStorage.clear();

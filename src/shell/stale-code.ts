@@ -1,19 +1,21 @@
 import { toast } from "sonner";
-import { isInCallStore } from "@/derived/calls/is-in-call";
 import { completeTexts, translate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
 import { pageLog } from "@/telemetry/page-log";
+import { reloadHold, whenNothingIsLost } from "./reload-hold";
 import { reloadNewest } from "./web-app/updates";
 
 /**
  * The code of a page gets stale when a newer build replaces its files: parts that load on first use
- * are gone then, and only a reload helps. It never comes during a call, and never twice in a row.
+ * are gone then, and only a reload helps. It never comes during a call or over unsaved work, and never
+ * twice in a row.
  * Without a connection those parts can't be had either, but a reload would lose the page.
  */
 export type StaleCodeAction = "notify" | "ignore" | "reload";
 
 const markerKey = "ulmera:stale-chunk-reload-at";
 const afterCall = "ulmera.app.updateReloadAfterCall";
+const afterWork = "ulmera.app.updateReloadAfterWork";
 const leastBetweenReloadsMs = 60_000;
 /** Lets what is being written to the disk get there. */
 const reloadDelayMs = 800;
@@ -22,9 +24,9 @@ const longestAnswerMs = 5000;
 export function staleChunkDecision(
   nowMs: number,
   lastReloadMs: number | null,
-  isInCall: boolean,
+  isHeld: boolean,
 ): StaleCodeAction {
-  if (isInCall) return "notify";
+  if (isHeld) return "notify";
   const isRecent = lastReloadMs !== null && nowMs - lastReloadMs < leastBetweenReloadsMs;
   return isRecent ? "ignore" : "reload";
 }
@@ -72,15 +74,16 @@ function isReloading(): boolean {
   return sinceMs >= 0 && sinceMs < longestReloadMs;
 }
 
-let isWaitingForCall = false;
+/** Why the page doesn't reload now, in a sentence for the user. */
+const holdText = (): TextKey => (reloadHold.get() === "call" ? afterCall : afterWork);
 
-function recoverAfterCall(): void {
-  if (isWaitingForCall) return;
-  isWaitingForCall = true;
-  const stopWaiting = isInCallStore.listen(() => {
-    if (isInCallStore.get()) return;
-    stopWaiting();
-    isWaitingForCall = false;
+let isWaiting = false;
+
+function recoverLater(): void {
+  if (isWaiting) return;
+  isWaiting = true;
+  whenNothingIsLost(() => {
+    isWaiting = false;
     void recoverStaleChunk();
   });
 }
@@ -91,11 +94,10 @@ export async function recoverStaleChunk(): Promise<StaleCodeAction> {
   if (!(await canReload())) return "ignore";
   // Parts that failed together ask together.
   if (isReloading()) return "reload";
-  const isInCall = isInCallStore.get();
-  const action = staleChunkDecision(Date.now(), lastReload(), isInCall);
+  const action = staleChunkDecision(Date.now(), lastReload(), reloadHold.get() !== null);
   if (action === "notify") {
-    toast(translate(afterCall), { id: afterCall });
-    recoverAfterCall();
+    toast(translate(holdText()), { id: afterCall });
+    recoverLater();
   }
   if (action !== "reload") return action;
   if (!markReload()) return "ignore";
@@ -141,7 +143,7 @@ export async function loadStartPart<Part>(load: () => Promise<Part>): Promise<Pa
     if (!recovery) throw error;
     const action = await recovery;
     if (action === "reload") return new Promise(() => {});
-    throw new MissingPart(action === "notify" ? afterCall : "ulmera.errors.network", error);
+    throw new MissingPart(action === "notify" ? holdText() : "ulmera.errors.network", error);
   }
 }
 

@@ -12,6 +12,7 @@ import { firstCharacter } from "@/text/characters";
 import { CHAT_ABOUT_MAX, CHAT_TITLE_MAX } from "@/text/chat-limits";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
+import { Form } from "@/ui/controls/Form";
 import { Input } from "@/ui/controls/Input";
 import { Textarea } from "@/ui/controls/Textarea";
 import { AvatarPicker } from "@/ui/peer/AvatarPicker";
@@ -70,7 +71,7 @@ export function CreatePeerDetailsForm({ kind, invitees, details, onChange }: Pro
   });
 
   return (
-    <form noValidate onSubmit={submit} className="flex min-h-0 flex-1 flex-col">
+    <Form noValidate onSubmit={submit} className="flex min-h-0 flex-1 flex-col">
       <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-4 pt-2">
         <div className="flex flex-col items-center gap-2.5 py-1 text-center text-muted-foreground text-xs">
           <AvatarPicker
@@ -128,6 +129,6 @@ export function CreatePeerDetailsForm({ kind, invitees, details, onChange }: Pro
           {t(isSubmitting ? "ulmera.left.createPeer.creating" : "ulmera.common.actions.create")}
         </Button>
       </StepFooter>
-    </form>
+    </Form>
   );
 }

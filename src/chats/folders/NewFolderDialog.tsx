@@ -5,6 +5,7 @@ import { type UlmeraClient, ulmera } from "@/client/current-client";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
+import { Form } from "@/ui/controls/Form";
 import { Input } from "@/ui/controls/Input";
 import { DialogFooter, DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
@@ -72,7 +73,7 @@ function NewFolderForm({ chatId, onDone }: FormProps) {
     }
   });
   return (
-    <form noValidate onSubmit={submit} className="contents">
+    <Form noValidate onSubmit={submit} className="contents">
       <Field invalid={errors.title !== undefined}>
         <FieldLabel>{t("ulmera.left.newFolder.nameLabel")}</FieldLabel>
         <Input
@@ -88,6 +89,6 @@ function NewFolderForm({ chatId, onDone }: FormProps) {
           {t("ulmera.left.newFolder.create")}
         </Button>
       </DialogFooter>
-    </form>
+    </Form>
   );
 }

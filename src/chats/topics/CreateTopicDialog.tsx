@@ -11,6 +11,7 @@ import { CHAT_TITLE_MAX } from "@/text/chat-limits";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { FieldError } from "@/ui/controls/Field";
+import { Form } from "@/ui/controls/Form";
 import { Input } from "@/ui/controls/Input";
 import { focusRing } from "@/ui/controls/styles";
 import { DialogFooter, DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
@@ -81,7 +82,7 @@ function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void })
   });
   const name = t("ulmera.left.forumTopics.topicNamePlaceholder");
   return (
-    <form noValidate onSubmit={submit} className="flex flex-col gap-4">
+    <Form noValidate onSubmit={submit} className="flex flex-col gap-4">
       <div className="flex items-center gap-3.5">
         <span className="relative flex">
           <TopicTile
@@ -129,7 +130,7 @@ function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void })
           {t("ulmera.left.forumTopics.createButton")}
         </Button>
       </DialogFooter>
-    </form>
+    </Form>
   );
 }
 

@@ -128,6 +128,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
     },
     writtenTexts,
     messagesStored: () => queue.stored(),
+    hasUnstoredMessages: queue.hasUnstored,
     isWrittenHere: (randomId) => queue.isWrittenHere(randomId),
     claimWord: (about) => ask("claimWord", about),
     openChat: (chatId) => ask("openChat", chatId),

@@ -54,6 +54,7 @@ export class HeldMessages {
   /** The message stays on screen, and won't be there after a reload. */
   forgetStored(randomId: string): void {
     this.outbox.remove(randomId, this.uploads.mediaOf(randomId).length);
+    this.outbox.letGo(randomId);
   }
 
   /** Another tab has it, and this one may get it back. */
@@ -66,5 +67,6 @@ export class HeldMessages {
   #release(randomId: string): void {
     this.shown.remove(randomId);
     this.uploads.forget(randomId);
+    this.outbox.letGo(randomId);
   }
 }

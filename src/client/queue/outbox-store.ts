@@ -70,18 +70,21 @@ export function createOutboxStore(
   return {
     del,
 
-    /** Files are written once; later changes of the message leave them as they are. */
+    /**
+     * Files are written once; later changes of the message leave them as they are. False for a message
+     * that is too large to lie here.
+     */
     async put(
       message: PendingMessage,
       media: readonly PreparedMedia[],
       { withBlobs }: { withBlobs: boolean },
-    ): Promise<void> {
+    ): Promise<boolean> {
       const { request, error: _, state: __, ...entry } = message;
       if (media.some(({ blob }) => blob.size > maxBlobBytes)) {
         const { randomId } = message;
         coreLog.warn("outbox: attachment over persist limit, ghost is session-only", { randomId });
         await del(randomId);
-        return;
+        return false;
       }
       if (withBlobs && media.length > 0) {
         const { randomId } = message;
@@ -93,6 +96,7 @@ export function createOutboxStore(
       const requestBytes = toBinary(SendMessageRequestSchema, request);
       const record = { requestBytes, entry, ...(payloads.length > 0 && { payloads }) };
       await records.set(message.randomId, codec.encode(record));
+      return true;
     },
 
     /** The oldest first. What can't be read is dropped. */

@@ -1,4 +1,5 @@
-import type { TableStore } from "@/lib/store/table-store";
+import { derived } from "@/lib/store/derived";
+import { TableStore } from "@/lib/store/table-store";
 import { coreLog } from "@/wire/core-logger";
 import { KeyedWrites } from "./keyed-writes";
 import type { OutboxStore, StoredMessage } from "./outbox-store";
@@ -9,6 +10,9 @@ export class Outbox {
   readonly #pending: TableStore<PendingMessage>;
   readonly #mediaOf: (randomId: string) => readonly PreparedMedia[];
   readonly #writes = new KeyedWrites();
+  readonly #unstored = new TableStore<true>();
+  /** A reload would lose a message: its files are too large for the disk, or there is no room. */
+  readonly hasUnstored = derived(() => this.#unstored.size > 0);
   #store: OutboxStore | null = null;
 
   constructor(
@@ -33,8 +37,21 @@ export class Outbox {
     return this.#write(randomId, "outbox: put failed", async (store) => {
       const message = this.#pending.get(randomId);
       // Delivered before its turn came: written now, it would be sent again at the next start.
-      if (message) await store.put(message, this.#mediaOf(randomId), { withBlobs });
+      if (!message) return;
+      const isStored = await store.put(message, this.#mediaOf(randomId), { withBlobs });
+      if (isStored) this.#unstored.delKey(randomId);
     });
+  }
+
+  /** A new message. Until it lies on the disk, only this page has it. */
+  async saveNew(randomId: string): Promise<void> {
+    this.#unstored.setKey(randomId, true);
+    await this.save(randomId, { withBlobs: true });
+  }
+
+  /** The page has no more to do with the message, whatever lies on the disk. */
+  letGo(randomId: string): void {
+    this.#unstored.delKey(randomId);
   }
 
   remove(randomId: string, fileCount: number): void {

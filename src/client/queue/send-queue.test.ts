@@ -372,17 +372,22 @@ test("a file that was deleted from the disk is no lost line", async () => {
   ]);
 });
 
-test("a file too large to be stored is sent, but doesn't outlive the page", async () => {
+test("a file too large to be stored is sent, and until then the page knows what it would lose", async () => {
   const large = file("x", new Blob([new Uint8Array(11)]));
   const store = createOutboxStore(storage.table("outbox"), storage.blobTable("outboxBlobs"), {
     maxBlobBytes: 10,
   });
   const queue = openQueue(async () => uploaded("x"));
   queue.attachOutbox(store);
-  failures = [lineLost];
+  failures = [lineLost, lineLost];
+  queue.enqueue(chat, request("small"));
+  await pass(0);
+  expect(queue.hasUnstored.get()).toBe(false);
   queue.enqueueWithMedia(chat, request("a"), [large]);
   await pass(0);
-  expect(await store.loadAll()).toEqual([]);
-  await pass(800);
-  expect(arrived).toEqual(["a"]);
+  expect(await store.loadAll()).toHaveLength(1);
+  expect(queue.hasUnstored.get()).toBe(true);
+  await pass(10_000);
+  expect(arrived).toEqual(["small", "a"]);
+  expect(queue.hasUnstored.get()).toBe(false);
 });

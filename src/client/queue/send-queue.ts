@@ -124,7 +124,12 @@ export class SendQueue {
   async adopt(message: PendingMessage, media: readonly PreparedMedia[]): Promise<void> {
     this.#held.addUnknown(message, media);
     this.#begin();
-    await this.#held.outbox.save(message.randomId, { withBlobs: true });
+    await this.#held.outbox.saveNew(message.randomId);
+  }
+
+  /** Whether a message is here that a reload would lose. */
+  get hasUnstored() {
+    return this.#held.outbox.hasUnstored;
   }
 
   /** Resolves when every message that is here now lies in the outbox, for other tabs to find. */
@@ -227,7 +232,7 @@ export class SendQueue {
     const { timelineId } = fields;
     const attachments = media.length || undefined;
     this.#telemetry.event("queue.enqueued", { randomId, timelineId, attachments });
-    void this.#held.outbox.save(randomId, { withBlobs: true });
+    void this.#held.outbox.saveNew(randomId);
     this.#begin();
     return randomId;
   }

@@ -5,6 +5,7 @@ import { toast } from "sonner";
 import * as z from "zod/mini";
 import { translate as translateNow, useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { unsavedUntilDone, useUnsavedWork } from "@/lib/unsaved-work";
 import { feedbackCategoryOf, PATH_LINK_FEEDBACK_CATEGORIES } from "@/text/path-links";
 import { Button } from "@/ui/controls/Button";
 import { Checkbox } from "@/ui/controls/Checkbox";
@@ -81,6 +82,7 @@ function FeedbackForm({ opening }: { opening: number }) {
   });
   const { errors, isSubmitting } = form.formState;
   const [screenshots, setScreenshots] = useState<readonly Screenshot[]>([]);
+  useUnsavedWork(screenshots.length > 0);
   const [screenshotError, setScreenshotError] = useState<string | null>(null);
   const canAttach = isTelemetryActive();
 
@@ -100,11 +102,13 @@ function FeedbackForm({ opening }: { opening: number }) {
 
   const submit = form.handleSubmit(async ({ category, ...draft }) => {
     try {
-      await submitFeedback({
-        ...draft,
-        category: feedbackCategoryOf(category),
-        screenshots: screenshots.map(({ file }) => file),
-      });
+      await unsavedUntilDone(
+        submitFeedback({
+          ...draft,
+          category: feedbackCategoryOf(category),
+          screenshots: screenshots.map(({ file }) => file),
+        }),
+      );
     } catch (error) {
       const { key, params } = feedbackErrorKey(error);
       const message = translateNow(key, params);

@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
-import { ulmera } from "@/client/current-client";
+import { ulmera, ulmeraOrNull } from "@/client/current-client";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { perClient } from "@/derived/per-client";
 import { translate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { TableStore } from "@/lib/store/table-store";
+import { noteUnsavedWork } from "@/lib/unsaved-work";
 import { inAllowedWay } from "./allowed-way";
 import { type ComposerAttachment, dropObjectUrl, isImage, isSentAsDocument } from "./attachment";
 
@@ -15,6 +16,11 @@ import { type ComposerAttachment, dropObjectUrl, isImage, isSentAsDocument } fro
  */
 const attachmentsOf = perClient(() => new TableStore<readonly ComposerAttachment[]>());
 const none: readonly ComposerAttachment[] = [];
+
+noteUnsavedWork(() => {
+  const client = ulmeraOrNull();
+  return client !== null && [...attachmentsOf(client).values()].some(({ length }) => length > 0);
+});
 
 type Options = {
   place: string;

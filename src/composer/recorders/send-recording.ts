@@ -1,6 +1,7 @@
 import type { UlmeraClient } from "@/client/current-client";
 import type { UploadInput } from "@/client/zones/media-zone";
 import type { SendParams } from "@/client/zones/timeline/sending";
+import { unsavedUntilDone } from "@/lib/unsaved-work";
 import { uuidToString } from "@/schema/ids";
 import { uiSounds } from "@/shell/ui-sounds";
 import { pageLog } from "@/telemetry/page-log";
@@ -17,7 +18,7 @@ export type RecordingTarget = Omit<SendParams<{ timelineId: string }>, "fileIds"
 
 /** Stores a file and sends it. The message appears once the service has the file. */
 async function send(client: Sender, file: UploadInput, target: RecordingTarget): Promise<void> {
-  const fileId = uuidToString((await client.media.upload(file)).id);
+  const fileId = uuidToString((await unsavedUntilDone(client.media.upload(file))).id);
   if (!fileId) return;
   await client.timeline.send({ ...target, fileIds: [fileId] });
   uiSounds.messageSent.play();

@@ -1,12 +1,13 @@
 import { SendHorizontal, Square } from "lucide-react";
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { clientValue } from "@/client/client-value";
-import { type UlmeraClient, ulmera } from "@/client/current-client";
+import { type UlmeraClient, ulmera, ulmeraOrNull } from "@/client/current-client";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { perClient } from "@/derived/per-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { TableStore } from "@/lib/store/table-store";
+import { noteUnsavedWork, useUnsavedWork } from "@/lib/unsaved-work";
 import { IconButton } from "@/ui/controls/IconButton";
 import { useEscape } from "@/ui/history/escape";
 import { RecordButton, type RecordMode } from "./RecordButton";
@@ -20,6 +21,11 @@ import type { VoiceDraft } from "./voice-recording";
 
 /** Recordings that wait to be sent, by the place that they were made for. */
 const draftsOf = perClient(() => new TableStore<VoiceDraft>());
+
+noteUnsavedWork(() => {
+  const client = ulmeraOrNull();
+  return client !== null && draftsOf(client).size > 0;
+});
 
 function dropDraft(client: UlmeraClient, place: string): void {
   const drafts = draftsOf(client);
@@ -83,6 +89,7 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, ...option
     },
   });
 
+  useUnsavedWork(voice.isRecording || filmedFor !== null);
   // Minutes of speech don't go with one key.
   useEscape("edit", voice.isRecording, voice.stop);
 

@@ -4,6 +4,7 @@ import { ulmera } from "@/client/current-client";
 import type { Attachments } from "@/composer/attachments/entry";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { useTranslate } from "@/i18n/i18n";
+import { unsavedUntilDone } from "@/lib/unsaved-work";
 import type { ComposerProps } from "@/shell/slots/composer";
 import { formattedText, inCanonicalOrder } from "@/text/formatted-text";
 import { prepareOutgoingText } from "@/text/outgoing-text";
@@ -66,10 +67,12 @@ export function useSending({ quote, writing, attachments, ...props }: Options) {
     const message = outgoing();
     if (!message) return;
     const written = writing.read();
-    const isStored = deliver(message).then(async (isSent) => {
-      if (isSent) await client.messagesStored();
-      return isSent;
-    });
+    const isStored = unsavedUntilDone(
+      deliver(message).then(async (isSent) => {
+        if (isSent) await client.messagesStored();
+        return isSent;
+      }),
+    );
     resetComposer(isStored);
     void isStored.then((isSent) => {
       if (isSent) return;

@@ -8,6 +8,7 @@ import { useDerived } from "@/lib/store/hooks";
 import { pageLog } from "@/telemetry/page-log";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
+import { Form } from "@/ui/controls/Form";
 import { IconButton } from "@/ui/controls/IconButton";
 import { Input } from "@/ui/controls/Input";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
@@ -60,7 +61,7 @@ function NewFolder({ count }: { count: number }) {
     setBusy(false);
   };
   return (
-    <form onSubmit={create} className="flex gap-2">
+    <Form onSubmit={create} className="flex gap-2">
       <Input
         value={name}
         maxLength={NAME_LENGTH}
@@ -73,7 +74,7 @@ function NewFolder({ count }: { count: number }) {
         <Plus />
         {translate(`${texts}.create`)}
       </Button>
-    </form>
+    </Form>
   );
 }
 

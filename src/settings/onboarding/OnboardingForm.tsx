@@ -11,6 +11,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { trackAnalytics } from "@/identity/analytics";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
+import { Form } from "@/ui/controls/Form";
 import { Input } from "@/ui/controls/Input";
 import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { HandleField } from "@/widgets/name-and-handle/HandleField";
@@ -58,7 +59,7 @@ export function OnboardingForm({ client, me, onDone }: Props) {
   return (
     <>
       <ProfilePreview client={client} me={me} {...typed} />
-      <form
+      <Form
         noValidate
         onSubmit={submit}
         className="flex shrink-0 flex-col px-6 pt-6 pb-7 sm:px-7.5"
@@ -116,7 +117,7 @@ export function OnboardingForm({ client, me, onDone }: Props) {
             </Button>
           </Item>
         </motion.div>
-      </form>
+      </Form>
     </>
   );
 }

@@ -7,6 +7,7 @@ import { iamClient } from "@/identity/identity";
 import { useBusyRunner } from "@/identity/use-busy-runner";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
+import { Form } from "@/ui/controls/Form";
 import { Input } from "@/ui/controls/Input";
 import { ErrorLine, SecuritySection, SuccessLine } from "./SecuritySection";
 import { changeEmailSchema, verificationCodeSchema } from "./schemas";
@@ -63,7 +64,7 @@ function AddressForm({ onStart, onSent }: AddressProps) {
     });
   });
   return (
-    <form noValidate onSubmit={send} className={formStyles}>
+    <Form noValidate onSubmit={send} className={formStyles}>
       <Field invalid={complaint !== undefined}>
         <FieldLabel>{translate(`${texts}newEmail`)}</FieldLabel>
         <Input
@@ -78,7 +79,7 @@ function AddressForm({ onStart, onSent }: AddressProps) {
         {translate(busy ? `${texts}sendingLabel` : `${texts}sendCode`)}
       </Button>
       <ErrorLine text={error} />
-    </form>
+    </Form>
   );
 }
 
@@ -97,7 +98,7 @@ function CodeForm({ pending: { email, challengeId }, onEnd }: CodeProps) {
     if (await run(verify)) onEnd(true);
   });
   return (
-    <form noValidate onSubmit={confirm} className={formStyles}>
+    <Form noValidate onSubmit={confirm} className={formStyles}>
       <p className="text-sm">
         <RichText
           textKey={`${texts}pendingHint`}
@@ -124,6 +125,6 @@ function CodeForm({ pending: { email, challengeId }, onEnd }: CodeProps) {
         </Button>
       </div>
       <ErrorLine text={error} />
-    </form>
+    </Form>
   );
 }

@@ -7,6 +7,7 @@ import { iamClient, useSession } from "@/identity/identity";
 import { useBusyRunner } from "@/identity/use-busy-runner";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
+import { Form } from "@/ui/controls/Form";
 import { PasswordInput } from "@/ui/controls/PasswordInput";
 import { ErrorLine, SecuritySection, SuccessLine } from "./SecuritySection";
 import { changePasswordSchema } from "./schemas";
@@ -40,7 +41,7 @@ export function ChangePasswordSection() {
       title={translate(`${texts}title`)}
       description={translate(`${texts}description`)}
     >
-      <form noValidate onSubmit={save} className="flex flex-col items-start gap-4">
+      <Form noValidate onSubmit={save} className="flex flex-col items-start gap-4">
         {/* Tells password managers whose password they save. */}
         <input
           type="text"
@@ -59,7 +60,7 @@ export function ChangePasswordSection() {
           {translate(busy ? `${texts}savingLabel` : `${texts}submit`)}
         </Button>
         {isDone && <SuccessLine>{translate(`${texts}success`)}</SuccessLine>}
-      </form>
+      </Form>
       <ErrorLine text={error} />
     </SecuritySection>
   );

@@ -10,6 +10,7 @@ import { PendingMessages } from "@/client/queue/pending-messages";
 import { emptyWindow } from "@/client/world/timeline-window";
 import { World } from "@/client/world/world";
 import type { CallSession } from "@/derived/calls/call-session";
+import { ValueStore } from "@/lib/store/value-store";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { stillStores } from "./still-stores";
 
@@ -61,6 +62,7 @@ export class TestClient implements Zones {
   readonly world = new World();
   readonly pending = new PendingMessages();
   readonly writtenTexts = new WrittenTexts();
+  readonly hasUnstoredMessages = new ValueStore(false);
   readonly activity = recordedZone<"activity">();
   readonly bots = recordedZone<"bots">();
   readonly calls = recordedZone<"calls">();

@@ -1,13 +1,13 @@
-import { isInCallStore } from "@/derived/calls/is-in-call";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { pageLog } from "@/telemetry/page-log";
+import { reloadHold, whenNothingIsLost } from "../reload-hold";
 
-/** A new version comes while nobody looks, and never into a call. */
+/** A new version comes while nobody looks, never into a call, and never over unsaved work. */
 export const pwaUpdateDecision = (
   isPending: boolean,
-  isInCall: boolean,
+  isHeld: boolean,
   visibility: DocumentVisibilityState,
-): "apply" | "wait" => (isPending && !isInCall && visibility === "hidden" ? "apply" : "wait");
+): "apply" | "wait" => (isPending && !isHeld && visibility === "hidden" ? "apply" : "wait");
 
 /** Pages stay open for weeks: the browser by itself looks for a new version only when one opens. */
 const leastBetweenChecksMs = 60 * 60 * 1000;
@@ -22,24 +22,22 @@ const longestTakeOverMs = 10_000;
 
 /** Files of this version may be gone before the worker of the next one is there. */
 async function letNewestTakeOver(): Promise<void> {
-  const workers = navigator.serviceWorker;
-  const registration = await workers?.getRegistration();
-  if (!registration || !workers.controller) return;
+  const registration = await navigator.serviceWorker?.getRegistration();
+  // Whoever came for the first time has a page without a worker; the next one has it all the same.
+  if (!registration?.active) return;
   // Without a connection there is nothing new.
   await registration.update().catch(() => {});
   const worker = registration.installing ?? registration.waiting;
-  if (worker?.state === "installing") {
-    await new Promise((resolve) => {
-      worker.addEventListener("statechange", resolve, { once: true });
-    });
-  }
-  // Another tab may have let it take over already: nothing more comes of waiting for it.
-  if (worker?.state !== "installed") return;
-  const hasTakenOver = new Promise((resolve) => {
-    workers.addEventListener("controllerchange", resolve, { once: true });
+  if (!worker) return;
+  const isAtWork = new Promise<void>((resolve) => {
+    const follow = () => {
+      if (worker.state === "installed") worker.postMessage(takeOver);
+      if (worker.state === "activated" || worker.state === "redundant") resolve();
+    };
+    worker.addEventListener("statechange", follow);
+    follow();
   });
-  worker.postMessage(takeOver);
-  await hasTakenOver;
+  await isAtWork;
 }
 
 /** Loads the page anew, in its newest version. */
@@ -48,12 +46,13 @@ export async function reloadNewest(): Promise<void> {
     setTimeout(resolve, longestTakeOverMs);
   });
   await Promise.race([letNewestTakeOver(), isLate]);
-  location.reload();
+  // Somebody may have begun something meanwhile.
+  whenNothingIsLost(() => location.reload());
 }
 
 function applyWhenUnseen(): void {
-  const isInCall = isInCallStore.get();
-  if (pwaUpdateDecision(waiting !== null, isInCall, document.visibilityState) === "wait") return;
+  const isHeld = reloadHold.get() !== null;
+  if (pwaUpdateDecision(waiting !== null, isHeld, document.visibilityState) === "wait") return;
   pageLog("pwa", "info", "[pwa] applying pending update in background");
   // An older worker may be busy for minutes. Somebody may look again by then: that is asked anew.
   if (waiting?.state === "installed") waiting.postMessage(takeOver);
@@ -62,25 +61,28 @@ function applyWhenUnseen(): void {
 
 function follow(registration: ServiceWorkerRegistration): void {
   const offer = (worker: ServiceWorker | null) => {
-    // The first version of all has nobody to take over from.
-    if (!worker || !navigator.serviceWorker.controller) return;
     waiting = worker;
     applyWhenUnseen();
   };
-  const followInstalling = () => {
-    const { installing } = registration;
-    installing?.addEventListener("statechange", () => {
-      if (installing.state === "installed") offer(installing);
-    });
+  const followNewer = () => {
+    const newer = registration.installing ?? registration.waiting;
+    // The first version of all has nobody to take over from.
+    if (!newer || !registration.active) return;
+    const follow = () => {
+      // It may take over for another tab: what this one shows is old then.
+      if (newer.state === "installed" || newer.state === "activated") offer(newer);
+    };
+    newer.addEventListener("statechange", follow);
+    follow();
   };
-  offer(registration.waiting);
   // On a slow machine the browser may have found it before the page came to ask.
-  followInstalling();
-  registration.addEventListener("updatefound", followInstalling);
-  // It has taken over, perhaps for another tab: what this one shows is old.
+  followNewer();
+  registration.addEventListener("updatefound", followNewer);
+  // It was at work already before the page came to ask.
   navigator.serviceWorker.addEventListener("controllerchange", () =>
     offer(navigator.serviceWorker.controller),
   );
+  reloadHold.listen(applyWhenUnseen);
   let lastCheck = Date.now();
   document.addEventListener("visibilitychange", () => {
     applyWhenUnseen();

@@ -2,6 +2,7 @@ import { type FormEventHandler, type ReactNode, useEffect, useId, useRef } from 
 import { useTranslate } from "@/i18n/i18n";
 import { BrandMark } from "@/ui/BrandMark";
 import { cn } from "@/ui/cn";
+import { Form } from "@/ui/controls/Form";
 import { LanguageSwitch } from "@/ui/controls/LanguageSwitch";
 
 type Props = {
@@ -76,9 +77,9 @@ export function AuthPageShell({
             {footnote && <p className="mt-2 text-muted-foreground text-xs">{footnote}</p>}
           </header>
           {onSubmit ? (
-            <form noValidate onSubmit={onSubmit} className={column}>
+            <Form noValidate onSubmit={onSubmit} className={column}>
               {content}
-            </form>
+            </Form>
           ) : (
             <div className={column}>{content}</div>
           )}

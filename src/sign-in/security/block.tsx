@@ -2,6 +2,7 @@ import { type FormEvent, type ReactNode, useState } from "react";
 import type { SecurityFlowResult } from "@/identity/flows/security-flow";
 import type { SecurityFlowState } from "@/identity/flows/security-flow-state";
 import { Button, type ButtonProps } from "@/ui/controls/Button";
+import { Form } from "@/ui/controls/Form";
 
 /** Runs an action of the flow; the page shows what became of it. Answers whether it worked. */
 export type Perform = (
@@ -50,12 +51,12 @@ export function ActionForm({ submitLabel, variant, children, ...props }: FormPro
     if (!props.busy && !props.disabled) void run();
   };
   return (
-    <form noValidate onSubmit={submit} className="flex flex-col gap-2.5">
+    <Form noValidate onSubmit={submit} className="flex flex-col gap-2.5">
       {children}
       <Button type="submit" size="lg" variant={variant} {...state}>
         {submitLabel}
       </Button>
-    </form>
+    </Form>
   );
 }
 

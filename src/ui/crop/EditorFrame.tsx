@@ -3,6 +3,7 @@ import { Dialog } from "radix-ui";
 import type { ComponentProps, KeyboardEvent, ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { useUnsavedWork } from "@/lib/unsaved-work";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { useEscape } from "@/ui/history/escape";
@@ -33,6 +34,7 @@ export function EditorFrame({ title, isLocked = false, onCancel, ...props }: Pro
     if (!isLocked) onCancel();
   };
   useHistoryLayer(true, cancel);
+  useUnsavedWork(true);
   return (
     <Dialog.Root open onOpenChange={cancel}>
       <Dialog.Portal>

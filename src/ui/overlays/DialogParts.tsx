@@ -3,6 +3,7 @@ import { type ComponentProps, type ReactNode, useContext } from "react";
 import { createPortal } from "react-dom";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
+import { Form } from "@/ui/controls/Form";
 import { InsideFormContext, useDialogState, usePageDialog } from "./dialog-context";
 import { PageHeaderAction } from "./PageHeader";
 
@@ -112,7 +113,7 @@ export function DialogForm({ className, ...props }: ComponentProps<"form">) {
   const { formId } = useDialogState();
   return (
     <InsideFormContext value={true}>
-      <form
+      <Form
         data-slot="dialog-form"
         id={formId}
         className={cn("flex min-h-0 flex-1 flex-col gap-4", className)}

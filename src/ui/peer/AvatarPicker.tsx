@@ -3,6 +3,7 @@ import { Camera, ImageDown } from "lucide-react";
 import { AnimatePresence, motion } from "motion/react";
 import { type DragEvent, useRef, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { useUnsavedWork } from "@/lib/unsaved-work";
 import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
 import { Spinner } from "@/ui/controls/Spinner";
@@ -52,6 +53,7 @@ export function AvatarPicker({
   const [chosen, setChosen] = useState<File | null>(null);
   const [isDraggedOver, setDraggedOver] = useState(false);
   const [isUploading, setUploading] = useState(false);
+  useUnsavedWork(isUploading);
   const isOff = disabled || isUploading;
   const isSmall = size === "xs" || size === "sm";
   const corner = shape === "circle" ? "rounded-full" : avatarSizes[size].topicCorner;

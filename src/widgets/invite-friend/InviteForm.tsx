@@ -8,6 +8,7 @@ import { trackAnalytics } from "@/identity/analytics";
 import { isRecord } from "@/lib/is-record";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
+import { Form } from "@/ui/controls/Form";
 import { Input } from "@/ui/controls/Input";
 import { isCoarsePointer } from "@/ui/pointer";
 import { createFriendInvite } from "./friend-invites";
@@ -48,7 +49,7 @@ export function InviteForm({ onSent }: { onSent: (invite: SentInvite) => void })
     }
   });
   return (
-    <form noValidate onSubmit={submit} className="flex flex-col gap-4">
+    <Form noValidate onSubmit={submit} className="flex flex-col gap-4">
       <Field invalid={errors.email !== undefined}>
         <FieldLabel>{t("ulmera.invite.emailLabel")}</FieldLabel>
         <Input
@@ -72,6 +73,6 @@ export function InviteForm({ onSent }: { onSent: (invite: SentInvite) => void })
           {t(isSubmitting ? "ulmera.invite.submitting" : "ulmera.invite.submit")}
         </Button>
       </motion.div>
-    </form>
+    </Form>
   );
 }

@@ -1,6 +1,5 @@
-import { Phone } from "lucide-react";
+import { Phone, TriangleAlert } from "lucide-react";
 import { Suspense, useEffect, useState } from "react";
-import { isInCallStore } from "@/derived/calls/is-in-call";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import {
@@ -21,6 +20,7 @@ import {
   updaterState,
 } from "@/shell/desktop/updates";
 import { lazyPart } from "@/shell/lazy-part";
+import { reloadHold } from "@/shell/reload-hold";
 import { Button } from "@/ui/controls/Button";
 import { Spinner } from "@/ui/controls/Spinner";
 import { Dialog, DialogContent } from "@/ui/overlays/Dialog";
@@ -114,7 +114,8 @@ function Failed() {
 function Question() {
   const translate = useTranslate();
   const { phase, version = "", releaseNotes } = useValue(updaterState);
-  const isInCall = useValue(isInCallStore);
+  const hold = useValue(reloadHold);
+  const HoldIcon = hold === "call" ? Phone : TriangleAlert;
   return (
     <>
       <DialogHeader>
@@ -128,11 +129,11 @@ function Question() {
           )}
         </DialogDescription>
       </DialogHeader>
-      {isInCall && (
+      {hold && (
         <DialogBody>
           <p className="flex items-center gap-2.5 rounded-xl bg-warning/20 px-3.5 py-2.5 text-sm text-warning-text">
-            <Phone className="size-4 shrink-0" />
-            {translate("ulmera.app.update.install.inCall")}
+            <HoldIcon className="size-4 shrink-0" />
+            {translate(`ulmera.app.update.install.${hold === "call" ? "inCall" : "unsaved"}`)}
           </p>
         </DialogBody>
       )}
