@@ -1,6 +1,6 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { UserMinus, Users } from "lucide-react";
-import { useCallback } from "react";
+import { useCallback, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { contactsByName } from "@/derived/people/contacts";
 import { usePresenceOf } from "@/derived/people/use-presence-of";
@@ -17,6 +17,9 @@ import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { ListMenu, type MenuOfRow } from "@/widgets/ListMenu";
+import { VirtualRows } from "@/widgets/VirtualRows";
+
+const rowHeight = 52;
 
 /** Takes a person out of the contacts, once the user is sure. */
 function contactMenu(userId: string, confirm: ReturnType<typeof useConfirm>): MenuOfRow | null {
@@ -47,8 +50,8 @@ export function ContactsList({ isMinimized }: { isMinimized: boolean }) {
   const contacts = useValue(contactsByName(ulmera()));
   const query = useDerived(() => navigationState.get().searchQuery, []);
   const menuOf = useCallback((userId: string) => contactMenu(userId, confirm), [confirm]);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const people = (me ? [me, ...contacts] : contacts).filter((user) => isNamedBy(user, query));
-  usePresenceOf(people.map(({ id }) => uuidToString(id) ?? ""));
   if (people.length === 0) {
     return (
       <EmptyState
@@ -60,13 +63,24 @@ export function ContactsList({ isMinimized }: { isMinimized: boolean }) {
   }
   return (
     <ListMenu menuOf={menuOf} className="min-h-0 flex-1 overflow-y-auto px-2 pt-0.5 pb-20">
-      <ul>
-        {people.map((user) => (
-          <li key={uuidToString(user.id)}>
-            <ContactRow user={user} isSelf={user === me} isMinimized={isMinimized} />
-          </li>
-        ))}
-      </ul>
+      <div ref={(list) => setScroller(list?.parentElement ?? null)}>
+        {scroller && (
+          <VirtualRows
+            scroller={scroller}
+            count={people.length}
+            heightOf={() => rowHeight}
+            keyOf={(index) => uuidToString(people[index]?.id) ?? index}
+            overscan={10}
+          >
+            {(index) => {
+              const user = people[index];
+              return (
+                user && <ContactRow user={user} isSelf={user === me} isMinimized={isMinimized} />
+              );
+            }}
+          </VirtualRows>
+        )}
+      </div>
     </ListMenu>
   );
 }
@@ -76,6 +90,7 @@ type RowProps = { user: User; isSelf: boolean; isMinimized: boolean };
 function ContactRow({ user, isSelf, isMinimized }: RowProps) {
   const t = useTranslate();
   const userId = uuidToString(user.id) ?? "";
+  usePresenceOf([userId]);
   const open = () => {
     openUser(userId);
     showChatList();

@@ -1,5 +1,4 @@
 import type { User, UserRelation } from "@proto/ulmera/v1/domain/user_pb";
-import { Command } from "cmdk";
 import type { LucideIcon } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { UlmeraClient } from "@/client/current-client";
@@ -11,8 +10,11 @@ import { useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
 import { SearchInput } from "@/ui/controls/SearchInput";
+import { useChoices } from "@/ui/controls/use-choices";
 import { PersonRow } from "./PersonRow";
 import { createPeopleSearch, type PeopleHit } from "./people-search";
+
+const rowHeight = 52;
 
 /** What people are chosen for, which not everybody allows. */
 export type PeopleGate = "dm" | "invite";
@@ -47,6 +49,9 @@ export function judge(gate: PeopleGate | undefined, relation: UserRelation | und
 
 const idOf = ({ id }: User) => uuidToString(id) ?? "";
 
+type Choice = PickerAction | PeopleHit;
+const isAction = (choice: Choice): choice is PickerAction => "label" in choice;
+
 /** Finds people among the contacts and, by a query, among everybody. */
 export function PeoplePicker({
   client,
@@ -71,26 +76,30 @@ export function PeoplePicker({
   const left = new Set([selfId, ...excludeIds, ...(selected ?? []).map(idOf)]);
   const found: readonly PeopleHit[] = isBlank ? contacts.map((user) => ({ user })) : hits;
   const candidates = found.filter(({ user }) => !left.has(idOf(user)));
-  const isEmpty = candidates.length === 0;
-  usePresenceOf([...candidates.map(({ user }) => user), ...(selected ?? [])].map(idOf));
   const shownActions = isBlank ? actions : [];
   const type = (text: string) => {
     setQuery(text);
     search.setQuery(text);
   };
-  const choose = (user: User) => {
-    onSelect(user);
-    if (selected) type("");
-  };
+  const choices = useChoices<Choice>({
+    choices: [...shownActions, ...candidates],
+    keyOf: (choice) => (isAction(choice) ? choice.label : idOf(choice.user)),
+    height: rowHeight,
+    label: t("ulmera.people.searchPlaceholder"),
+    query,
+    onQuery: type,
+    canChoose: (choice) => isAction(choice) || judge(gate, choice.relation).isAllowed,
+    onChoose: (choice) => {
+      if (isAction(choice)) return choice.onSelect();
+      onSelect(choice.user);
+      if (selected) type("");
+    },
+  });
+  const inView = choices.rows.flatMap(({ choice }) => (isAction(choice) ? [] : choice.user));
+  usePresenceOf([...inView, ...(selected ?? [])].map(idOf));
   return (
-    <Command
-      shouldFilter={false}
-      label={t("ulmera.people.searchPlaceholder")}
-      className={cn("flex flex-col gap-2", fill && "min-h-0 flex-1")}
-    >
-      <Command.Input asChild value={query} onValueChange={type}>
-        <SearchInput autoFocus={autoFocus} placeholder={t("ulmera.people.searchPlaceholder")} />
-      </Command.Input>
+    <div className={cn("flex flex-col gap-2", fill && "min-h-0 flex-1")}>
+      <SearchInput {...choices.search} autoFocus={autoFocus} />
       {selected && selected.length > 0 && (
         <ul className="shrink-0 overflow-y-auto rounded-xl bg-tint-rest [max-height:40%]">
           {selected.map((user) => (
@@ -100,57 +109,65 @@ export function PeoplePicker({
           ))}
         </ul>
       )}
-      <Command.List
-        label={t("ulmera.people.searchPlaceholder")}
+      <div
+        {...choices.list}
         className={cn(
           "overflow-y-auto overscroll-contain",
           fill ? "min-h-0" : "max-h-80",
-          fill && !isEmpty && "flex-1",
+          fill && candidates.length > 0 && "flex-1",
         )}
       >
-        {shownActions.map(({ label, icon: Icon, onSelect: run }) => (
-          <Command.Item key={label} value={`action:${label}`} onSelect={run} className={itemStyles}>
-            <span className="flex h-13 items-center gap-3 px-2 max-sm:h-14">
-              <span className="grid size-8 place-items-center rounded-full bg-primary text-primary-foreground">
-                <Icon aria-hidden="true" className="size-4 stroke-2" />
-              </span>
-              <span className="font-semibold max-sm:text-base">{label}</span>
-            </span>
-          </Command.Item>
-        ))}
-        {shownActions.length > 0 && !isEmpty && (
-          // To screen readers a list of choices holds nothing but choices.
-          <div aria-hidden="true" className="mx-2 my-2 border-border border-t" />
-        )}
-        {candidates.map(({ user, relation }) => {
-          const { isAllowed, reason } = judge(gate, relation);
-          return (
-            <Command.Item
-              key={idOf(user)}
-              value={idOf(user)}
-              disabled={!isAllowed}
-              onSelect={() => choose(user)}
-              className={itemStyles}
-            >
-              <PersonRow
-                user={user}
-                relation={relation}
-                isAllowed={isAllowed}
-                reason={reason && t(`ulmera.people.${reason}`)}
-                isMulti={selected !== undefined}
-              />
-            </Command.Item>
-          );
-        })}
-      </Command.List>
-      {isEmpty && !isSearching && (
+        <div {...choices.content}>
+          {choices.rows.map(({ choice, isMarked, place, option }) => {
+            const key = isAction(choice) ? choice.label : idOf(choice.user);
+            const isFirstPerson = !isAction(choice) && choice === candidates[0];
+            const verdict = isAction(choice) ? null : judge(gate, choice.relation);
+            return (
+              <div key={key} {...place}>
+                {isFirstPerson && shownActions.length > 0 && (
+                  <div className="mx-2 my-2 border-border border-t" />
+                )}
+                <button
+                  type="button"
+                  tabIndex={-1}
+                  {...option}
+                  aria-disabled={verdict?.isAllowed === false}
+                  className={cn(
+                    "block w-full rounded-lg text-left aria-disabled:cursor-default",
+                    isMarked && "bg-tint-hover",
+                  )}
+                >
+                  {isAction(choice) ? (
+                    <ActionRow {...choice} />
+                  ) : (
+                    <PersonRow
+                      user={choice.user}
+                      relation={choice.relation}
+                      isAllowed={verdict?.isAllowed}
+                      reason={verdict?.reason && t(`ulmera.people.${verdict.reason}`)}
+                      isMulti={selected !== undefined}
+                    />
+                  )}
+                </button>
+              </div>
+            );
+          })}
+        </div>
+      </div>
+      {candidates.length === 0 && !isSearching && (
         <p className="px-2 py-6 text-center text-muted-foreground">
           {t(isBlank ? "ulmera.people.startTyping" : "ulmera.people.noResults")}
         </p>
       )}
-    </Command>
+    </div>
   );
 }
 
-const itemStyles =
-  "cursor-pointer rounded-lg outline-hidden data-[disabled=true]:cursor-default data-[selected=true]:bg-tint-hover";
+const ActionRow = ({ label, icon: Icon }: PickerAction) => (
+  <span className="flex h-13 items-center gap-3 px-2 max-sm:h-14">
+    <span className="grid size-8 place-items-center rounded-full bg-primary text-primary-foreground">
+      <Icon aria-hidden="true" className="size-4 stroke-2" />
+    </span>
+    <span className="font-semibold max-sm:text-base">{label}</span>
+  </span>
+);

@@ -2,6 +2,7 @@
 import { create } from "@bufbuild/protobuf";
 import { ContactSchema, type User, UserRelationSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { Users } from "lucide-react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
@@ -16,6 +17,8 @@ const onSelect = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
+  // All of them are in view.
+  vi.spyOn(HTMLElement.prototype, "clientHeight", "get").mockReturnValue(500);
   client = new TestClient();
   onSelect.mockReset();
   for (const user of [vera, anna]) {
@@ -27,6 +30,7 @@ afterEach(() => {
   cleanup();
   clientAtom.set(null);
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 /** The rows without the letter in place of the picture. */
@@ -89,4 +93,24 @@ test("of several people the chosen ones stand above, and can be taken out", asyn
   expect(people()).toEqual(["Vera@vera"]);
   fireEvent.click(screen.getByRole("button", { name: "Remove Anna" }));
   expect(onSelect).toHaveBeenCalledWith(anna);
+});
+
+test("the keyboard chooses below the search, past whoever can't be chosen, from the top after new words", async () => {
+  const hits = [vera, anna, boris].map((user) => ({
+    user,
+    relation: create(UserRelationSchema, { canInvite: user !== anna }),
+  }));
+  client.users.search.mockResolvedValue({ hits });
+  render(picker({ gate: "invite", actions: [{ label: "New group", icon: Users, onSelect }] }));
+  const press = (...keys: string[]) => {
+    for (const key of keys) fireEvent.keyDown(screen.getByRole("combobox"), { key });
+  };
+  press("Enter");
+  expect(onSelect.mock.lastCall).toEqual([]);
+  press("ArrowDown", "ArrowDown");
+  await type("a");
+  press("ArrowUp", "Enter");
+  expect(onSelect.mock.lastCall).toEqual([vera]);
+  press("ArrowDown", "ArrowDown", "Enter");
+  expect(onSelect.mock.lastCall).toEqual([boris]);
 });

@@ -6,7 +6,7 @@ import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { ListBansResponseSchema } from "@proto/ulmera/v1/rpc/chat_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import type { ReactNode } from "react";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
@@ -27,10 +27,13 @@ const people = [oleg, vera, lamp];
 let client: TestClient;
 beforeEach(() => {
   client = new TestClient();
+  // Lists draw only what has a place on the screen.
+  vi.spyOn(HTMLElement.prototype, "clientHeight", "get").mockReturnValue(500);
   for (const user of people) client.stores.users.setKey(idOf(user), user);
 });
 afterEach(() => {
   cleanup();
+  vi.restoreAllMocks();
   clientAtom.set(null);
 });
 
