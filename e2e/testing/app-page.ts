@@ -15,13 +15,18 @@ export async function signIn(page: Page, { email, password }: TestUser): Promise
 }
 
 /** Opens the app in a new browser of somebody who signed in there before, which spares them the form. */
-export async function openSignedIn(page: Page, service: TestService, user: TestUser) {
+export async function openSignedIn(
+  page: Page,
+  service: TestService,
+  user: TestUser,
+  url = service.url,
+) {
   const { session } = service.identity.createSession(user);
   const value = JSON.stringify(toSessionRecord(session, user.account));
-  const { origin } = new URL(service.url);
+  const { origin } = new URL(url);
   const localStorage = [{ name: "iam.session", value }];
   await page.context().setStorageState({ cookies: [], origins: [{ origin, localStorage }] });
-  await page.goto(service.url);
+  await page.goto(url);
 }
 
 /** A chat in the left column: the first page may name it too. */
