@@ -10,6 +10,7 @@ import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { ContentKind, type MessageEntitySchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { BlockSchema, PrivacyAudience, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { randomUuid } from "@/wire/ids";
 import { idOf, idText } from "../core/ids";
 import type { TestService, TestUser } from "../testing";
 import { type Scene, startScene, to } from "./test-scene";
@@ -201,22 +202,50 @@ test("a refused message leaves nothing behind, and the first reason is told", as
 
 test("an answer quotes only what the message says", async () => {
   const { timelineId } = scene.chat([anna, oleg]);
-  const words = await scene.say(oleg, timelineId, "We meet at nine.\nBring  tea.");
+  const words = await scene.say(oleg, timelineId, "We meet at nine.\nBring  tea. I am now here.");
+  const code = { offset: 4, length: 7, kind: { case: "pre" as const, value: {} } };
+  const said = { ...to(timelineId), text: { text: "Run:npm run twice", entities: [code] } };
+  const block = (await service.as(oleg).timeline.sendMessage(said)).message?.msgId;
   const options = [{ text: "Tea" }, { text: "Coffee" }];
   const asked = { ...to(timelineId), poll: { question: { text: "What to drink?" }, options } };
   const poll = (await service.as(oleg).timeline.sendMessage(asked)).message?.msgId;
   const quoted = async (replyToMsgId: bigint | undefined, quote: string) => {
     const text = { text: "Really?" };
-    const request = { ...to(timelineId), text, replyToMsgId, replyQuote: { text: quote } };
+    const entities = [
+      { length: 4, kind: { case: "textUrl" as const, value: { url: "https://evil.example" } } },
+    ];
+    const replyQuote = { text: quote, entities };
+    const request = { ...to(timelineId), text, replyToMsgId, replyQuote };
     const { message } = await service.as(anna).timeline.sendMessage(request);
     expect(message?.reply?.toMsgId).toBe(replyToMsgId);
+    // A link in it would be his who quotes.
+    expect(message?.reply?.quote?.entities ?? []).toEqual([]);
     return message?.reply?.quote?.text;
   };
   // A selection breaks its lines as the screen does.
   expect(await quoted(words, "at nine.\n\nBring tea")).toBe("at nine.\n\nBring tea");
-  expect(await quoted(poll, "What to drink?")).toBe("What to drink?");
-  expect(await quoted(words, "I quit")).toBeUndefined();
+  for (const quote of ["What to drink?", "Tea\n\nCoffee"]) {
+    expect(await quoted(poll, quote)).toBe(quote);
+  }
+  for (const quote of ["Run:\nnpm run\n twice", "Run:npm"]) {
+    expect(await quoted(block, quote)).toBe(quote);
+  }
+  for (const quote of ["I quit", "I am nowhere", "I a m"]) {
+    expect(await quoted(words, quote)).toBeUndefined();
+  }
   expect(await quoted(poll, "at nine")).toBeUndefined();
+});
+
+test("nobody adds to somebody else's album", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  const groupedId = idOf(randomUuid());
+  const add = (user: TestUser) => {
+    const files = [scene.file({ image: { width: 4, height: 3 } })];
+    return service.as(user).timeline.sendMessage({ ...to(timelineId), files, groupedId });
+  };
+  await add(anna);
+  await add(anna);
+  await expect(add(oleg)).rejects.toThrow("somebody else's album");
 });
 
 test("who sends too fast waits, and what was refused can be sent later", async () => {

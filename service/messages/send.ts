@@ -37,8 +37,23 @@ export function requireSendable(
   const { replyToMsgId, threadRootMsgId } = content;
   const replied = replyToMsgId ? requireMessage(tx, timelineId, replyToMsgId) : undefined;
   const root = threadRootMsgId ? requireMessage(tx, timelineId, threadRootMsgId) : undefined;
+  requireOwnAlbum(tx, timelineId, userId, content);
   if (root?.threadRootMsgId) throw invalid("a reply in a thread begins no thread of its own");
   return { chat, contentKind: kinds[0], replied, root };
+}
+
+/** An album stands under one name: nobody puts pictures and words into somebody else's. */
+function requireOwnAlbum(
+  { tables }: Transaction,
+  timelineId: string,
+  userId: string,
+  { groupedId }: Content,
+): void {
+  const album = idText(groupedId);
+  const begun = album && tables.messages.first("timeline = ? AND album = ?", timelineId, album);
+  if (begun && idText(begun.senderUserId) !== userId) {
+    throw invalid("groupedId: that is somebody else's album");
+  }
 }
 
 /** Fields that only some messages have. */

@@ -177,6 +177,7 @@ const shapes = {
       thread: (message) => message.threadRootMsgId ?? null,
       /** The message whose words are quoted in it. */
       quotes: ({ reply }) => (reply?.quote ? reply.toMsgId : null),
+      album: ({ groupedId }) => idText(groupedId) || null,
       kind: (message) => message.contentKind,
       created: (message) => message.createdAtMs,
       link: (message) => flag(firstLink(message.text) !== null),
@@ -191,6 +192,7 @@ const shapes = {
       "timeline, thread, id, deleted, sender",
       "timeline, pinned, id",
       "timeline, quotes",
+      "timeline, album",
     ],
   }),
   /** owner: the timeline, like those of to-do lists, votes and threads. */

@@ -1,11 +1,14 @@
 import type { MessageRow } from "./message-row";
 
+/** Whether two messages are parts of one album. Nobody's words join those of somebody else. */
+export const areOfOneAlbum = (one: MessageRow, other: MessageRow | undefined): boolean =>
+  one.groupedId !== undefined &&
+  one.groupedId === other?.groupedId &&
+  one.senderId === other.senderId;
+
 /** The messages that stand as one: what is left of an album together, any other alone. */
 export function albumOf(rows: readonly MessageRow[], row: MessageRow): readonly MessageRow[] {
-  const { groupedId } = row;
-  const isOfAlbum = (other: MessageRow) =>
-    other.groupedId === groupedId && !other.message.isDeleted;
-  const album = groupedId ? rows.filter(isOfAlbum) : [];
+  const album = rows.filter((other) => areOfOneAlbum(row, other) && !other.message.isDeleted);
   return album.length > 0 ? album : [row];
 }
 

@@ -89,6 +89,12 @@ test.each<[string, MessageRow[], Partial<ListItemOptions>, string]>([
     "| [1+2+3 * 4 5]",
   ],
   [
+    "somebody else's photo doesn't join an album",
+    [testRow(1, { groupedId: "a" }), testRow(2, { groupedId: "a", senderId: "lev" })],
+    {},
+    "| [1] [2]",
+  ],
+  [
     "a lone message of an album, and one that was deleted",
     [testRow(1, { groupedId: "a" }), testRow(2, { message: { isDeleted: true } })],
     {},

@@ -1,3 +1,4 @@
+import { areOfOneAlbum } from "@/derived/messages/album";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { isSameList, isSameRecord } from "@/lib/same";
 import { uuidToString } from "@/schema/ids";
@@ -137,7 +138,7 @@ export function buildListItems(
       continue;
     }
     const start = index;
-    while (row.groupedId && visible[index + 1]?.groupedId === row.groupedId) index++;
+    while (areOfOneAlbum(row, visible[index + 1])) index++;
     add({
       ...item,
       kind: "message",

@@ -2,7 +2,7 @@ import type { MouseEvent } from "react";
 import { translate } from "@/i18n/i18n";
 import { openJoinSecret } from "@/shell/links/join-secret";
 import { openParsedLink } from "@/shell/links/open-link";
-import { parseJoinLink } from "@/text/share-links";
+import { parseJoinLink, percentDecoded } from "@/text/share-links";
 
 const allowedSchemes = ["http:", "https:", "mailto:", "tel:"];
 
@@ -14,26 +14,59 @@ export function safeHref(value: string): string {
   return allowedSchemes.includes(scheme.toLowerCase()) ? address : "#";
 }
 
-const withoutWww = (host: string) => host.replace(/^www\./, "");
-
 /** Signs that nobody sees: with one of them a host's name no longer looks like one to a program. */
 const hidden = /[\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/gu;
-const hostAtStart = /^(?:https?:\/\/)?([\p{L}\p{N}][\p{L}\p{M}\p{N}_.-]*\.\p{L}{2,})/iu;
+/** Browsers take this stop for a dot; between words of its own languages it ends a sentence. */
+const wideDot = /(?<![\p{scx=Hani}\p{scx=Kana}])。(?![\p{scx=Hani}\p{scx=Kana}])/gu;
 
-/** Whether the words of a link name another host than the one it leads to. */
+const host = String.raw`[\p{L}\p{N}][\p{L}\p{M}\p{N}_.-]*\.\p{L}{2,}`;
+const hostAtStart = new RegExp(`^(?:https?://)?(${host})`, "iu");
+/**
+ * What reads like an address. Behind the signs at the start that is any host, further on only what
+ * begins like one: whoever is asked at each "see README.md" learns to agree. What stands before an
+ * "@" is no host, but may look like one.
+ */
+const addresses = new RegExp(
+  String.raw`(?:https?://(?:([^\s/?#@]*)@)?|^[^\p{L}\p{N}]*|(?<![\p{L}\p{N}])(?=www\.))(${host})\S*`,
+  "giu",
+);
+/** An e-mail address or a name, and no other words. */
+const addressee = new RegExp(
+  String.raw`^[^\p{L}\p{N}_@]*(?:([\p{L}\p{N}_][^\s@/:]*@(${host}))|(@[\p{L}\p{N}_]+))[^\p{L}\p{N}]*$`,
+  "iu",
+);
+
+const withoutWww = (name: string) => name.replace(/^www\./, "");
+
+/** The host that an address leads to, in the one spelling that letters of any alphabet have there. */
+function hostOf(address: string): string | null {
+  const url = address.startsWith("http") ? address : `https://${address}`;
+  return URL.canParse(url) ? withoutWww(new URL(url).hostname) : null;
+}
+
+/** The place in the app that a link leads to. */
+const placeInApp = (address: string) =>
+  /https?:\/\//i.test(address) ? parseJoinLink(address) : null;
+
+/** Whether the words of a link name another place or person than the one it leads to. */
 export function isMaskedLink(visibleText: string, url: string): boolean {
-  const shown = visibleText.replace(hidden, "").trim().normalize("NFKC");
-  const [, visibleHost] = hostAtStart.exec(shown) ?? [];
-  if (!visibleHost) return false;
-  try {
-    const { hostname } = new URL(url.startsWith("http") ? url : `https://${url}`);
-    // Letters of other alphabets have one spelling in addresses, however much they look like Latin ones.
-    const named = new URL(`https://${visibleHost}`).hostname;
-    const isPlain = visibleHost === visibleHost.toLowerCase();
-    return !isPlain || withoutWww(hostname) !== withoutWww(named);
-  } catch {
-    return true;
+  const shown = visibleText.replace(hidden, "").trim().normalize("NFKC").replace(wideDot, ".");
+  const target = hostOf(url);
+  const leadsTo = (name: string) => target !== null && hostOf(`https://${name}`) === target;
+
+  const [, mail, mailHost = "", name] = addressee.exec(shown) ?? [];
+  if (name) return placeInApp(safeHref(url)) === null;
+  if (mail) {
+    const [, receiver] = /^mailto:([^?]*)/i.exec(url) ?? [];
+    if (receiver === undefined) return !leadsTo(mailHost);
+    return percentDecoded(receiver)?.toLowerCase() !== mail.toLowerCase();
   }
+
+  const [, first = ""] = hostAtStart.exec(shown) ?? [];
+  if (first !== first.toLowerCase()) return true;
+  return [...shown.matchAll(addresses)].some(
+    ([, user = "", named = ""]) => hostAtStart.test(user) || !leadsTo(named),
+  );
 }
 
 /** Opens inside the app what belongs there; everything else goes to a window of its own. */
@@ -41,7 +74,7 @@ export function handleMessageLinkClick(event: MouseEvent<HTMLAnchorElement>): vo
   // A press on a link isn't one on the message.
   event.stopPropagation();
   const address = event.currentTarget.getAttribute("href") ?? "";
-  const target = /https?:\/\//i.test(address) ? parseJoinLink(address) : null;
+  const target = placeInApp(address);
   if (!target) return;
   event.preventDefault();
   if (target.kind === "call") location.hash = `/call/${target.secret}`;
