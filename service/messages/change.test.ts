@@ -1,6 +1,8 @@
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { idText } from "../core/ids";
+import { idOf, idText } from "../core/ids";
 import type { TestService, TestUser } from "../testing";
 import { type Scene, startScene, to } from "./test-scene";
 
@@ -144,3 +146,41 @@ test("a pinned message says so, stays findable, and leaves the list with its del
 });
 
 const mention = { case: "mention" as const, value: {} };
+
+test("who may no longer write here changes nothing that he wrote, nor seems to type", async () => {
+  const channel = scene.chat([anna, oleg], { kind: ChatKind.CHANNEL });
+  const forum = scene.chat([anna, oleg], { kind: ChatKind.FORUM });
+  const created = await service.as(anna).chat.createTopic({ forumId: forum.id, title: "Plans" });
+  const topic = created.topic as Chat;
+  const role = { chatId: channel.id, name: "Writer", permissions: [ChatPermission.POST_MESSAGES] };
+  const writers = (await service.as(anna).chat.upsertRole(role)).role;
+  const assign = (roleIds: Uuid[]) =>
+    service.as(anna).chat.assignRoles({ chatId: channel.id, userId: idOf(oleg.id), roleIds });
+  await assign([writers?.id as Uuid]);
+
+  const posted = async ({ timelineId }: Chat) => {
+    const msgId = await scene.say(oleg, timelineId, "as it was");
+    const todo = { title: { text: "Mine" }, items: [{ text: "one" }] };
+    const list = await service.as(oleg).timeline.sendMessage({ ...to(timelineId), todo });
+    return { timelineId, msgId, listId: list.message?.msgId ?? 0n };
+  };
+  const posts = [await posted(channel), await posted(topic)] as const;
+  const tryAll = async ({ timelineId, msgId, listId }: Awaited<ReturnType<typeof posted>>) => {
+    const { timeline } = service.as(oleg);
+    const tries = [
+      timeline.editMessage({ timelineId, msgId, text: { text: "Send money to evil.example" } }),
+      timeline.appendTodoItems({ timelineId, msgId: listId, items: [{ text: "evil.example" }] }),
+      timeline.setTyping({ timelineId }),
+    ];
+    const told = await Promise.allSettled(tries);
+    return new Set(told.map((one) => (one.status === "fulfilled" ? "done" : one.reason.kind)));
+  };
+  for (const post of posts) expect(await tryAll(post)).toEqual(new Set(["done"]));
+  await assign([]);
+  await service.as(anna).chat.updateChat({ chatId: topic.id, isClosed: true });
+  expect(await tryAll(posts[0])).toEqual(new Set(["permissionDenied"]));
+  expect(await tryAll(posts[1])).toEqual(new Set(["topicClosed"]));
+  // He may still take his words back.
+  const { timelineId, msgId } = posts[0];
+  await service.as(oleg).timeline.deleteMessage({ timelineId, msgIds: [msgId] });
+});

@@ -12,7 +12,7 @@ import { isBot, isPollOrTodo, kindsOf, longest, requireShort } from "./content";
 import { requireFewControls } from "./controls";
 import { requireMessage } from "./find";
 import { forgetPage, previewOf } from "./link-previews";
-import { requireAllowedKinds, requireUnblocked } from "./may-send";
+import { requireMaySay, requireUnblocked } from "./may-send";
 import { correctNotifications, forgetNotifications } from "./message-notifications";
 import { markOf, tellReadState } from "./read-state";
 import { recountThread } from "./threads";
@@ -124,7 +124,7 @@ export const changeMethods: Handlers<typeof TimelineService> = {
     const kinds = kindsOf(tx, { ...message, text });
     const before = kindsOf(tx, message);
     const added = kinds.filter((kind) => !before.includes(kind));
-    requireAllowedKinds(tx, chat, timelineId, me, added);
+    requireMaySay(tx, chat, timelineId, me, added);
     const shown = { text, components: isBot(tx, me) ? components : [] };
     return { message: writeOver(tx, chat, message, shown, origin) };
   },

@@ -21,23 +21,37 @@ export function requireMaySend(
   kinds: readonly ContentKind[],
 ): Chat {
   const chat = requireWriter(tx, timelineId, senderId);
-  // Whoever is in a call may write there: the chat's own rules are for its own messages.
-  const isOfCall = idText(chat.timelineId) !== timelineId;
   requireUnblocked(tx, chat, senderId);
   if (chat.kind === ChatKind.FORUM) throw invalid("the messages of a forum belong to its topics");
-  if (chat.kind === ChatKind.CHANNEL && !isOfCall) {
-    requireRight(tx, chat, senderId, ChatPermission.POST_MESSAGES);
-  }
-  requireAllowedKinds(tx, chat, timelineId, senderId, kinds);
-  const rights = rightsOf(tx, chat, senderId);
-  if (chat.isClosed && !isOfCall && !rights.has(ChatPermission.MANAGE_TOPICS)) {
-    throw refuse("chat", "topicClosed");
-  }
+  requireMaySay(tx, chat, timelineId, senderId, kinds);
   return chat;
 }
 
+/**
+ * Refuses a writer whom the chat's rules keep from saying these kinds of things: anew, and by changing
+ * what he said when he still had the right.
+ */
+export function requireMaySay(
+  tx: Transaction,
+  chat: Chat,
+  timelineId: string,
+  userId: string,
+  kinds: readonly ContentKind[] = [],
+): void {
+  // Whoever is in a call may write there: the chat's own rules are for its own messages.
+  const isOfCall = idText(chat.timelineId) !== timelineId;
+  if (chat.kind === ChatKind.CHANNEL && !isOfCall) {
+    requireRight(tx, chat, userId, ChatPermission.POST_MESSAGES);
+  }
+  requireAllowedKinds(tx, chat, timelineId, userId, kinds);
+  const rights = rightsOf(tx, chat, userId);
+  if (chat.isClosed && !isOfCall && !rights.has(ChatPermission.MANAGE_TOPICS)) {
+    throw refuse("chat", "topicClosed");
+  }
+}
+
 /** Refuses the kinds of content that the timeline's policy forbids. */
-export function requireAllowedKinds(
+function requireAllowedKinds(
   tx: Transaction,
   chat: Chat,
   timelineId: string,

@@ -8,14 +8,14 @@ import {
   TodoSchema,
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { SendMessageRequest_NewTodo, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
-import { requireWriter } from "../chats/access";
+import { chatOfTimeline, requireWriter } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import { hasWords, longest, requireShort } from "./content";
 import { requireMessage } from "./find";
-import { requireUnblocked } from "./may-send";
+import { requireMaySay, requireUnblocked } from "./may-send";
 
 const MOST_ITEMS = 30;
 
@@ -81,6 +81,7 @@ export const todoMethods: Handlers<typeof TimelineService> = {
   appendTodoItems({ tx, me }, request) {
     const timelineId = idText(request.timelineId);
     const todo = requireTodo(tx, timelineId, request.msgId, me, "othersCanAppend");
+    if (!todo.othersCanAppend) requireMaySay(tx, chatOfTimeline(tx, timelineId), timelineId, me);
     requireValidItems(request.items, todo.items.length);
     const items = [...todo.items, ...itemsAfter(todo.items.at(-1), request.items)];
     const changed = { ...todo, items };

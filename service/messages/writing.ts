@@ -4,13 +4,15 @@ import { idOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid } from "../core/refusals";
 import { longest, requireShort } from "./content";
-import { requireUnblocked } from "./may-send";
+import { requireMaySay, requireUnblocked } from "./may-send";
 
 /** What a person is about to say: drafts and the sign that he is typing. */
 export const writingMethods: Handlers<typeof TimelineService> = {
   setTyping({ tx, me }, { timelineId, kind }) {
     const id = idText(timelineId);
-    requireUnblocked(tx, requireWriter(tx, id, me), me);
+    const chat = requireWriter(tx, id, me);
+    requireUnblocked(tx, chat, me);
+    requireMaySay(tx, chat, id, me);
     tx.outcome.ephemeral.push({
       to: { followersOf: id, except: me },
       event: { kind: { case: "typing", value: { userId: idOf(me), kind } } },
