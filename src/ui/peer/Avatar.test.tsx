@@ -23,10 +23,21 @@ test("an avatar waits with a skeleton, then shows the picture, or initials witho
   expect(shown(container)).toBe("skeleton");
   const picture = container.querySelector("img") as HTMLImageElement;
   fireEvent.load(picture);
+  // It fades in over what stood there, not over a hole.
+  expect(shown(container)).toBe("skeleton");
+  fireEvent.animationEnd(picture);
   expect(shown(container)).toBe("picture");
   rerender(<Avatar url="blob:broken" title="kira Sato" />);
   fireEvent.error(picture);
   expect(shown(container)).toBe("KS");
+});
+
+test("a picture that was seen before is there at once, wherever it stands next", () => {
+  const { container, rerender } = render(<Avatar key="list" url="blob:seen" title="Kira" />);
+  fireEvent.load(container.querySelector("img") as HTMLImageElement);
+  rerender(<Avatar key="message" url="blob:seen" title="Kira" />);
+  expect(shown(container)).toBe("picture");
+  expect(container.querySelector("img")?.className).not.toMatch(/opacity|animate/);
 });
 
 test("a picture that the browser still has shows without a load event", () => {

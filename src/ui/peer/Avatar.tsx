@@ -1,7 +1,8 @@
-import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import type { CSSProperties, ReactNode } from "react";
 import { initials } from "@/text/names";
 import { cn } from "@/ui/cn";
 import { AVATAR_SIZE_CLASSES, type Size } from "@/ui/controls/size-scale";
+import { usePicture } from "@/ui/use-picture";
 import { avatarSizes } from "./avatar-sizes";
 
 export type AvatarProps = {
@@ -34,20 +35,11 @@ export function Avatar({
   fallbackClassName,
   fallbackColor,
 }: AvatarProps) {
-  const image = useRef<HTMLImageElement>(null);
-  /** How loading ended, and of which picture. */
-  const [end, setEnd] = useState<{ url: string; isLoaded: boolean } | null>(null);
-  const hasEnded = end !== null && end.url === url;
-  const isLoaded = hasEnded && end.isLoaded;
-  const isWaiting = showSkeleton && url !== null && !hasEnded;
+  const { state, image } = usePicture(url);
+  /** What stood in its place stays below a picture until all of it is there. */
+  const isCovered = Boolean(url) && state === "there";
+  const isWaiting = showSkeleton && url !== null && state !== "broken";
   const isColoured = fallbackColor !== undefined && children === undefined;
-
-  // A picture that the browser still has is shown at once; its load event may be over already.
-  useLayoutEffect(() => {
-    if (url && image.current?.complete && image.current.naturalWidth > 0) {
-      setEnd({ url, isLoaded: true });
-    }
-  }, [url]);
 
   return (
     <span
@@ -57,11 +49,11 @@ export function Avatar({
         AVATAR_SIZE_CLASSES[size].box,
         shape === "rounded" ? "rounded-xl" : "rounded-[50%]",
         isActive && "rounded-[28%]",
-        !isLoaded && "bg-tint-hover",
+        !isCovered && "bg-tint-hover",
         className,
       )}
     >
-      {!isLoaded && !isWaiting && (
+      {!isCovered && !isWaiting && (
         <span
           aria-hidden="true"
           style={{ "--colour": fallbackColor } as CSSProperties}
@@ -76,24 +68,12 @@ export function Avatar({
           {children ?? initials(title)}
         </span>
       )}
-      {isWaiting && (
+      {!isCovered && isWaiting && (
         <span data-slot="skeleton" className="absolute inset-0 animate-pulse bg-tint-pressed" />
       )}
       {url && (
-        <img
-          ref={image}
-          src={url}
-          // The name stands beside it, or on the button around it.
-          alt=""
-          decoding="async"
-          draggable={false}
-          onLoad={() => setEnd({ url, isLoaded: true })}
-          onError={() => setEnd({ url, isLoaded: false })}
-          className={cn(
-            "absolute inset-0 size-full object-cover transition-opacity duration-200",
-            !isLoaded && "opacity-0",
-          )}
-        />
+        // The name stands beside it, or on the button around it.
+        <img src={url} alt="" draggable={false} {...image} />
       )}
     </span>
   );

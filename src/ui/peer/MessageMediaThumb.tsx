@@ -1,8 +1,8 @@
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
-import { useState } from "react";
 import { uuidToString } from "@/schema/ids";
 import { inlineThumbnailUrl } from "@/text/quote-preview";
 import { cn } from "@/ui/cn";
+import { usePicture } from "@/ui/use-picture";
 import { useMediaUrl } from "./peer-world";
 
 type Props = { file: MediaFile | null | undefined; className?: string };
@@ -11,7 +11,7 @@ type Props = { file: MediaFile | null | undefined; className?: string };
 export function MessageMediaThumb({ file, className }: Props) {
   const url = useMediaUrl(uuidToString(file?.id), { kind: "thumb_m", originalFallback: false });
   const placeholder = inlineThumbnailUrl(file);
-  const [loadedUrl, setLoadedUrl] = useState<string | null>(null);
+  const { image } = usePicture(url);
   if (!url && !placeholder) return null;
   return (
     <span
@@ -19,18 +19,7 @@ export function MessageMediaThumb({ file, className }: Props) {
       className={cn("relative block size-8 shrink-0 overflow-hidden rounded-md", className)}
     >
       {placeholder && <img src={placeholder} alt="" className="size-full object-cover" />}
-      {url && (
-        <img
-          src={url}
-          alt=""
-          decoding="async"
-          onLoad={() => setLoadedUrl(url)}
-          className={cn(
-            "absolute inset-0 size-full object-cover transition-opacity duration-200",
-            loadedUrl !== url && "opacity-0",
-          )}
-        />
-      )}
+      {url && <img src={url} alt="" {...image} />}
     </span>
   );
 }

@@ -1,5 +1,6 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { cn } from "@/ui/cn";
+import { usePicture } from "@/ui/use-picture";
 
 export type PictureSize = { readonly width: number; readonly height: number };
 
@@ -16,24 +17,21 @@ type Props = {
   onSize?: (size: PictureSize) => void;
 };
 
-/** What the page has shown already appears at once, also after its message was scrolled away. */
-const shownUrls = new Set<string>();
-
 /** Fills its box, first with a blurred miniature, then with the picture itself. */
 export function MediaPicture({ placeholder, missing, isOwn = false, onSize, ...props }: Props) {
+  const { state, image } = usePicture(props.url, isOwn);
   // Cameras write pictures that not every browser can show.
-  const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
-  const url = props.url === brokenUrl ? null : props.url;
-  const [loadedUrl, setLoadedUrl] = useState<string | null>(null);
+  const url = state === "broken" ? null : props.url;
   const isMissing = url === null && !placeholder;
-  const isShown = !!url && (isOwn || loadedUrl === url || shownUrls.has(url));
+  /** What stood in its place stays below the picture until all of it is there. */
+  const isBare = !placeholder && !(url && state === "there");
   return (
     <span
       aria-hidden="true"
       className={cn(
         "pointer-events-none absolute inset-0 overflow-hidden",
-        !placeholder && !isShown && "bg-tint-hover",
-        !placeholder && !isShown && !isMissing && "shimmer",
+        isBare && "bg-tint-hover",
+        isBare && !isMissing && "shimmer",
         isMissing && "grid place-items-center text-muted-foreground",
       )}
     >
@@ -46,17 +44,11 @@ export function MediaPicture({ placeholder, missing, isOwn = false, onSize, ...p
           src={url}
           alt=""
           draggable={false}
-          decoding={isShown ? "sync" : "async"}
+          {...image}
           onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) => {
-            shownUrls.add(url);
-            setLoadedUrl(url);
+            image.onLoad();
             if (width > 0 && height > 0) onSize?.({ width, height });
           }}
-          onError={() => setBrokenUrl(url)}
-          className={cn(
-            "absolute inset-0 size-full object-cover transition-opacity duration-200",
-            !isShown && "opacity-0",
-          )}
         />
       )}
     </span>

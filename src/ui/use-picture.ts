@@ -1,0 +1,51 @@
+import { useLayoutEffect, useRef, useState } from "react";
+
+/**
+ * - `coming`: nothing of it is seen yet
+ * - `fading`: it has come while somebody was looking, and appears over what stood in its place
+ * - `there`: nothing but the picture is seen
+ * - `broken`: it can't be shown
+ */
+type PictureState = "coming" | "fading" | "there" | "broken";
+
+/** What the page has shown already is there at once, wherever it stands next. */
+const shownUrls = new Set<string>();
+
+/** Shows a picture: `image` is for its `img`, which fills a box. Only one that comes late fades in. */
+export function usePicture(url: string | null | undefined, isOwn = false) {
+  const ref = useRef<HTMLImageElement>(null);
+  const [last, setLast] = useState<{ url: string; state: PictureState } | null>(null);
+  const isKnown = url ? isOwn || shownUrls.has(url) : false;
+  const state = last && last.url === url ? last.state : isKnown ? "there" : "coming";
+  const change = (next: PictureState) => url && setLast({ url, state: next });
+
+  // The browser may have it already; its load event is over then.
+  useLayoutEffect(() => {
+    if (!url || !ref.current?.complete || ref.current.naturalWidth === 0) return;
+    shownUrls.add(url);
+    setLast((now) => (now?.url === url ? now : { url, state: "there" }));
+  }, [url]);
+
+  const image = {
+    ref,
+    // Beside the rest of the page, and not a moment later.
+    decoding: state === "there" ? "sync" : "async",
+    onLoad: () => {
+      if (url) shownUrls.add(url);
+      if (state === "coming") change("fading");
+    },
+    onError: () => change("broken"),
+    onAnimationEnd: () => change("there"),
+    className: pictureClasses[state],
+  } as const;
+  return { state, image };
+}
+
+const fillsBox = "absolute inset-0 size-full object-cover";
+
+const pictureClasses: Record<PictureState, string> = {
+  coming: `${fillsBox} opacity-0`,
+  fading: `${fillsBox} animate-[appear_200ms]`,
+  there: fillsBox,
+  broken: `${fillsBox} opacity-0`,
+};
