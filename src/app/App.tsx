@@ -1,9 +1,8 @@
 import { MotionConfig } from "motion/react";
-import { Suspense } from "react";
 import { RouterProvider } from "react-router";
 import { isFramelessWindow } from "@/lib/desktop";
 import { AboveRoutes } from "@/shell/above-routes";
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyPart, PartPlace } from "@/shell/lazy-part";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
 import { ConfirmProvider } from "@/ui/overlays/ConfirmProvider";
 import { Toaster } from "@/ui/overlays/Toaster";
@@ -20,9 +19,9 @@ export function App() {
     <MotionConfig reducedMotion="user">
       <TooltipProvider>
         {isFramelessWindow && (
-          <Suspense>
+          <PartPlace>
             <TitleBar />
-          </Suspense>
+          </PartPlace>
         )}
         <UpdateDialogs />
         <ConfirmProvider>

@@ -1,11 +1,12 @@
 import { LogOut } from "lucide-react";
-import { Suspense, useDeferredValue, useState } from "react";
+import { useDeferredValue, useLayoutEffect, useRef, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { PartPlace } from "@/shell/lazy-part";
 import { setSettingsCategory } from "@/shell/navigation/navigation-state";
 import { listedPages, type SettingsGroup, settingsPages } from "@/shell/settings-pages";
 import { cn } from "@/ui/cn";
-import { Spinner } from "@/ui/controls/Spinner";
+import { LateSpinner } from "@/ui/controls/Spinner";
 import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
 import { LanguageSwitcher } from "./LanguageSwitcher";
 import { SignOutSection } from "./SignOutSection";
@@ -32,6 +33,11 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
   }
   // A heavy page is prepared behind the one on screen.
   const shownId = useDeferredValue(selectedId);
+  const page = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    // The area that scrolls stays when the page in it changes.
+    if (shownId) page.current?.parentElement?.scrollTo(0, 0);
+  }, [shownId]);
 
   const select = (id: string) => {
     setSelectedId(id);
@@ -70,8 +76,7 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
       sidebarFooter={<LanguageSwitcher />}
     >
       <div
-        key={shownId}
-        ref={beginAtTop}
+        ref={page}
         className={cn(
           "flex min-h-full flex-col",
           shownId !== selectedId && "pointer-events-none opacity-60",
@@ -79,16 +84,11 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
       >
         {shownId === "logout" && <SignOutSection onCancel={() => setSelectedId(firstPage)} />}
         {Page && (
-          <Suspense fallback={<Spinner className="m-auto size-6" />}>
-            <Page />
-          </Suspense>
+          <PartPlace fallback={<LateSpinner className="m-auto size-6" />}>
+            <Page key={shownId} />
+          </PartPlace>
         )}
       </div>
     </SettingsShell>
   );
-}
-
-/** The area that scrolls stays when the page in it changes. */
-function beginAtTop(page: HTMLElement | null) {
-  page?.parentElement?.scrollTo(0, 0);
 }

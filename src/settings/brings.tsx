@@ -8,15 +8,14 @@ import {
   setSettingsOpen,
   settingsCategoryAtom,
 } from "@/shell/navigation/navigation-state";
-import { Spinner } from "@/ui/controls/Spinner";
+import { LateSpinner } from "@/ui/controls/Spinner";
 
 const AppSettingsDialog = lazyDialog(
   async () => (await import("./AppSettingsDialog")).AppSettingsDialog,
 );
 
-/** Appears only when the wait is long enough to be noticed. */
-const SlowLoading = () => (
-  <Spinner className="pointer-events-none fixed inset-0 z-(--level-popup) m-auto size-8 transition-opacity delay-300 starting:opacity-0" />
+const loading = (
+  <LateSpinner className="pointer-events-none fixed inset-0 z-(--level-popup) m-auto size-8" />
 );
 
 /** The settings of the application. */
@@ -24,7 +23,7 @@ function SettingsMount() {
   const isOpen = useValue(isSettingsOpenAtom);
   const category = useValue(settingsCategoryAtom);
   return (
-    <Suspense fallback={isOpen && <SlowLoading />}>
+    <Suspense fallback={isOpen && loading}>
       <AppSettingsDialog open={isOpen} onOpenChange={setSettingsOpen} initialCategory={category} />
     </Suspense>
   );

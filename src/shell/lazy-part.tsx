@@ -1,5 +1,12 @@
 import { CloudOff } from "lucide-react";
-import { type ComponentType, lazy, Suspense, useEffect } from "react";
+import {
+  type ComponentType,
+  lazy,
+  type ReactElement,
+  type ReactNode,
+  Suspense,
+  useEffect,
+} from "react";
 import { toast } from "sonner";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
@@ -34,7 +41,7 @@ class PartLoader<Props extends object> {
     this.part = new ValueStore(this.#lazyPart());
   }
 
-  /** What has waited in a `Suspense` React shows 300 ms late, so the part itself takes its place. */
+  /** The part itself takes the place of what waits: `PartPlace` tells why. */
   readonly load = async (): Promise<ComponentType<Props>> => {
     const part = await this.#load();
     this.part.set(part);
@@ -65,7 +72,7 @@ class PartLoader<Props extends object> {
   }
 }
 
-/** A component whose code loads when it is first drawn. Where it can't be had, it says why. */
+/** A component whose code loads when it is first drawn, in a `PartPlace`. Where it can't be had, it says why. */
 export function lazyPart<Props extends object>(load: Load<Props>): LazyPart<Props> {
   return partWith(() => loadPart(load));
 }
@@ -86,6 +93,26 @@ function partWith<Props extends object>(load: Load<Props>): LazyPart<Props> {
   });
 }
 
+type PlaceProps = {
+  /** Stands there until the code has come. */
+  fallback?: ReactNode;
+  /** The part itself: it has to be seen from here. */
+  children: ReactElement;
+};
+
+const nothingComes: Readable<unknown> = new ValueStore(null);
+
+/**
+ * Where a part stands, in place of a `Suspense`: what has waited in one React shows 300 ms late. Put an
+ * element with a `key` inside of it, not around it: a deferred change then keeps what was there until
+ * the next part is ready.
+ */
+export function PartPlace({ fallback, children }: PlaceProps) {
+  const { arrival = nothingComes } = children.type as Partial<LazyPart<never>>;
+  useValue(arrival);
+  return <Suspense fallback={fallback}>{children}</Suspense>;
+}
+
 type DialogProps = { open: boolean; onOpenChange?: (open: boolean) => void };
 
 /** A dialog whose code loads when it first opens. Where it can't be had, it says why and closes. */
@@ -104,7 +131,7 @@ function LoadedPart<Props extends object>({ loader, props }: LoadedPartProps<Pro
   return <Part {...props} />;
 }
 
-/** Reads the part outside of the `Suspense`: what waited in there React shows 300 ms late. */
+/** Reads the part outside of the `Suspense`, as `PartPlace` does. */
 function LoadedDialog<Props extends DialogProps>({ loader, props }: LoadedPartProps<Props>) {
   const Dialog = useValue(loader.part);
   if (!props.open && !loader.hasBegun) return null;

@@ -1,6 +1,7 @@
 import type { Brings } from "@/shell/brings";
 import { lazyWork } from "@/shell/lazy-work";
 import { notificationsPanelOpen, setNotificationsPanelOpen } from "@/shell/notifications/panel";
+import { prepareCentre } from "./loaded-parts";
 import { startNotificationSeenWatcher } from "./seen-watcher";
 import { showUnreadTitle } from "./unread-title";
 
@@ -8,6 +9,7 @@ export const brings: Brings = {
   work: [
     startNotificationSeenWatcher,
     showUnreadTitle,
+    prepareCentre,
     lazyWork(async () => (await import("./delivery")).deliverNotifications),
   ],
   dialogs: [

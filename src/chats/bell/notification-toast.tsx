@@ -1,10 +1,9 @@
 import type { Notification } from "@proto/ulmera/v1/domain/notification_pb";
-import { Suspense } from "react";
 import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
 import { isFromOther, isInviteNotification } from "@/derived/notifications/kinds";
 import { uuidToString } from "@/schema/ids";
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyPart, PartPlace } from "@/shell/lazy-part";
 
 const NOTIFICATION_TOAST_MS = 8000;
 
@@ -22,9 +21,9 @@ export function showNotificationToast(notification: Notification): void {
   if (id === null) return;
   const toastId = `notification:${id}`;
   toast(
-    <Suspense>
+    <PartPlace>
       <NotificationToast id={id} onClose={() => toast.dismiss(toastId)} />
-    </Suspense>,
+    </PartPlace>,
     {
       id: toastId,
       duration: isStickyNotification(notification)

@@ -1,7 +1,7 @@
-import { Suspense, useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyPart, PartPlace } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import { isCreatePeerOpenAtom } from "@/shell/navigation/navigation-state";
 import { createPeerSlot } from "@/shell/slots/chat-list";
@@ -17,7 +17,12 @@ function CreatePeerMount() {
     // Soon the flow covers it.
     if (isOpen) opener.current = document.activeElement;
   }, [isOpen]);
-  return <Suspense>{wasOpened && <CreatePeerLayer opener={opener} />}</Suspense>;
+  if (!wasOpened) return null;
+  return (
+    <PartPlace>
+      <CreatePeerLayer opener={opener} />
+    </PartPlace>
+  );
 }
 
 export const brings: Brings = {

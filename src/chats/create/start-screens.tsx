@@ -1,9 +1,9 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { Link, Megaphone, MessagesSquare, Users } from "lucide-react";
-import { Suspense } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
+import { PartPlace } from "@/shell/lazy-part";
 import { requestDirectChat } from "@/shell/links/open-user";
 import { setCreatePeerOpen } from "@/shell/navigation/navigation-state";
 import { displayName } from "@/text/names";
@@ -62,9 +62,9 @@ export function JoinByLinkStep() {
     >
       <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-4 pt-2 pb-4">
         <p className="text-muted-foreground">{translate("ulmera.left.createPeer.joinHint")}</p>
-        <Suspense>
+        <PartPlace>
           <JoinByLinkScreen onDone={closeCreatePeer} />
-        </Suspense>
+        </PartPlace>
       </div>
     </CreatePeerStep>
   );

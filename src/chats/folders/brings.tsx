@@ -1,8 +1,7 @@
-import { Suspense } from "react";
 import { clientValue } from "@/client/client-value";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyPart, PartPlace } from "@/shell/lazy-part";
 import { createFolder } from "@/shell/requests/chats";
 import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
 
@@ -15,9 +14,9 @@ function NewFolderMount() {
   if (!useOpenedOnce(isOpen)) return null;
   const setOpen = (open: boolean) => newFolder.set({ ...newFolder.get(), isOpen: open });
   return (
-    <Suspense>
+    <PartPlace>
       <NewFolderDialog open={isOpen} onOpenChange={setOpen} initialChatId={chatId} />
-    </Suspense>
+    </PartPlace>
   );
 }
 

@@ -1,5 +1,4 @@
 import { Settings } from "lucide-react";
-import { Suspense } from "react";
 import { ulmera } from "@/client/current-client";
 import { openProfilePeek } from "@/derived/people/profile-peek";
 import { useTranslate } from "@/i18n/i18n";
@@ -7,7 +6,7 @@ import { hasDesktopBridge } from "@/lib/desktop";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { useAppModeFeatures } from "@/shell/app-mode";
 import { isUpdateStripVisible, updaterState } from "@/shell/desktop/updates";
-import { lazyPart } from "@/shell/lazy-part";
+import { PartPlace } from "@/shell/lazy-part";
 import { setSettingsOpen } from "@/shell/navigation/navigation-state";
 import {
   notificationsPanelOpen,
@@ -26,11 +25,9 @@ import { UpdateStatusStrip } from "@/widgets/updates/UpdateStatusStrip";
 import { NotificationBell, NotificationsDialog, NotificationsPanel } from "../bell/entry";
 import { InviteFriendCard } from "../invite/entry";
 import { ConnectionStrip } from "./ConnectionStrip";
+import { RunningGames } from "./loaded-parts";
 import { SlideIn } from "./SlideIn";
 import { StatusPopover } from "./StatusPopover";
-
-/** Only the desktop app knows what runs beside it. */
-const RunningGames = lazyPart(async () => (await import("./RunningGames")).RunningGames);
 
 const closeCentre = () => setNotificationsPanelOpen(false);
 
@@ -53,9 +50,9 @@ export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?:
           </div>
         </SlideIn>
         {hasDesktopBridge && hasGameDetection && (
-          <Suspense>
+          <PartPlace>
             <RunningGames />
-          </Suspense>
+          </PartPlace>
         )}
         <SlideIn open={isUpdateStripVisible(useValue(updaterState))} ms={220}>
           <UpdateStatusStrip />

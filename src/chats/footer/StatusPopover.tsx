@@ -1,7 +1,7 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
-import { Suspense, useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import { lazyPart } from "@/shell/lazy-part";
+import { PartPlace } from "@/shell/lazy-part";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import {
@@ -11,9 +11,8 @@ import {
 } from "@/ui/menus/ResponsivePopover";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { StatusDraft } from "@/widgets/custom-status/status-draft";
+import { StatusEditor } from "./loaded-parts";
 import { presenceOptionOf } from "./presence-options";
-
-const StatusEditor = lazyPart(async () => (await import("./StatusEditor")).StatusEditor);
 
 /** The user's picture; it opens what others see of them. */
 export function StatusPopover({ me }: { me: User | undefined }) {
@@ -50,9 +49,9 @@ export function StatusPopover({ me }: { me: User | undefined }) {
         className="gap-0 p-1.5"
       >
         {/* As tall as what comes. */}
-        <Suspense fallback={<div className="h-53" />}>
+        <PartPlace fallback={<div className="h-53" />}>
           <StatusEditor me={me} status={status} />
-        </Suspense>
+        </PartPlace>
       </ResponsivePopoverContent>
     </ResponsivePopover>
   );

@@ -1,10 +1,9 @@
-import { Suspense } from "react";
-import { startPart } from "@/shell/lazy-part";
+import { PartPlace, startPart } from "@/shell/lazy-part";
 
 const Card = startPart(async () => (await import("./InviteFriendCard")).InviteFriendCard);
 
 export const InviteFriendCard = () => (
-  <Suspense>
+  <PartPlace>
     <Card />
-  </Suspense>
+  </PartPlace>
 );

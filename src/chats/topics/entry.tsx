@@ -1,10 +1,9 @@
-import { Suspense } from "react";
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyPart, PartPlace } from "@/shell/lazy-part";
 
 const LoadedList = lazyPart(async () => (await import("./ForumTopicList")).ForumTopicList);
 
 export const ForumTopicList = ({ forumId }: { forumId: string }) => (
-  <Suspense>
+  <PartPlace>
     <LoadedList forumId={forumId} />
-  </Suspense>
+  </PartPlace>
 );

@@ -1,5 +1,5 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { Suspense, useState } from "react";
+import { useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
@@ -7,7 +7,8 @@ import type { TextKey } from "@/i18n/keys";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { chatSettingsPages } from "@/shell/chat-settings-pages";
-import { Spinner } from "@/ui/controls/Spinner";
+import { PartPlace } from "@/shell/lazy-part";
+import { LateSpinner } from "@/ui/controls/Spinner";
 import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
 import { joinRequestsOf } from "./chat-invites";
 import { DeletePage } from "./danger/DeletePage";
@@ -105,9 +106,9 @@ function Page({ id, chatId, kind, backToGeneral, close }: PageProps) {
   const brought = useValue(chatSettingsPages).find((page) => page.id === id);
   if (brought) {
     return (
-      <Suspense fallback={<Spinner className="m-auto size-6" />}>
+      <PartPlace fallback={<LateSpinner className="m-auto size-6" />}>
         <brought.Page chatId={chatId} />
-      </Suspense>
+      </PartPlace>
     );
   }
   switch (id as PageId) {

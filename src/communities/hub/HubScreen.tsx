@@ -1,6 +1,6 @@
-import { Suspense } from "react";
 import { useUpcomingAgenda } from "@/derived/events/use-agenda";
 import { useAppModeFeatures } from "@/shell/app-mode";
+import { PartPlace } from "@/shell/lazy-part";
 import { NowPlayingStrip } from "@/widgets/audio-player/NowPlayingStrip";
 import { HubFrame } from "./HubFrame";
 import { HubHeaderActions } from "./HubHeaderActions";
@@ -22,7 +22,7 @@ export function HubScreen({ onBack }: { onBack?: () => void }) {
         </>
       }
     >
-      <Suspense>{hasHubCalendar ? <HomeHub items={items} /> : <ActivityHub />}</Suspense>
+      <PartPlace>{hasHubCalendar ? <HomeHub items={items} /> : <ActivityHub />}</PartPlace>
     </HubFrame>
   );
 }

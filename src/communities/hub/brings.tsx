@@ -1,7 +1,6 @@
-import { Suspense } from "react";
 import { appModeFeatures } from "@/shell/app-mode";
 import type { Brings } from "@/shell/brings";
-import { startPart } from "@/shell/lazy-part";
+import { PartPlace, startPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import { hubSlot } from "@/shell/slots/hub";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
@@ -30,9 +29,9 @@ function Hub(props: { onBack?: () => void }) {
     </HubFrame>
   );
   return (
-    <Suspense fallback={stillLoading}>
+    <PartPlace fallback={stillLoading}>
       <LoadedHub {...props} />
-    </Suspense>
+    </PartPlace>
   );
 }
 

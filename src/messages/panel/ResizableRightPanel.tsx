@@ -42,7 +42,7 @@ export function ResizableRightPanel({
           style={{ width: size }}
           className={cn(
             // Pictures of people are cut out of what they lie on.
-            "-mt-(--island-pad) shrink-0 overflow-hidden [--chat-background:var(--background)]",
+            "-mt-(--island-pad) shrink-0 overflow-clip [--chat-background:var(--background)]",
             !isDragged &&
               "transition-[width] duration-(--dur-panel) ease-slide motion-reduce:transition-none",
             covers

@@ -1,4 +1,4 @@
-import { Suspense, useDeferredValue, useState, useSyncExternalStore } from "react";
+import { useDeferredValue, useState, useSyncExternalStore } from "react";
 import { useValue } from "@/lib/store/hooks";
 import { leftColumnWidth } from "@/shell/navigation/left-width";
 import { rightPanelRange, roomBesideChat } from "@/shell/navigation/panel-room";
@@ -7,7 +7,6 @@ import { useEscape } from "@/ui/history/escape";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { CompactPanelSheet } from "./CompactPanelSheet";
 import { ResizableRightPanel } from "./ResizableRightPanel";
-import { RightPanelSkeleton } from "./RightPanelSkeleton";
 import { RightPanelView } from "./RightPanelView";
 import { useInfoOfNextChat } from "./use-info-of-next-chat";
 import { rightPanelWidthStore, setRightPanelWidth } from "./width";
@@ -28,11 +27,7 @@ export function RightPanelHost() {
   if (panel && panel !== shown) setShown(panel);
   // The next view may take a moment to draw; the key or click that asked for it doesn't wait.
   const drawn = useDeferredValue(shown);
-  const content = drawn && (
-    <Suspense key={drawn.kind} fallback={<RightPanelSkeleton />}>
-      <RightPanelView panel={drawn} />
-    </Suspense>
-  );
+  const content = drawn && <RightPanelView panel={drawn} />;
   if (isCompact) {
     // Messages lie on the same ground as in the chat.
     const ground = drawn?.kind === "info" ? undefined : "grain";

@@ -1,7 +1,9 @@
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyPart, PartPlace } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import type { RightPanel } from "@/shell/navigation/right-panel";
 import { ChatColumn } from "../column/entry";
+import { RightPanelSkeleton } from "./RightPanelSkeleton";
+import { MediaTab, MembersTab } from "./tabs";
 
 /**
  * A view that draws messages waits for the menu they stand in, which comes with the chat: a menu
@@ -25,11 +27,17 @@ const ScheduledBody = lazyPart(
 );
 const CallChatBody = lazyPart(async () => (await import("./call-chat/CallChatBody")).CallChatBody);
 
-/** The view that people open most comes before they do. */
-export const prepareInfo = loadAhead(InfoBody);
+/** The view that people open most comes before they do, and the tabs that it begins with. */
+export const prepareInfo = loadAhead(InfoBody, MembersTab, MediaTab);
 
 /** What stands beside a chat. */
-export function RightPanelView({ panel }: { panel: RightPanel }) {
+export const RightPanelView = ({ panel }: { panel: RightPanel }) => (
+  <PartPlace key={panel.kind} fallback={<RightPanelSkeleton />}>
+    {viewOf(panel)}
+  </PartPlace>
+);
+
+function viewOf(panel: RightPanel) {
   switch (panel.kind) {
     case "thread":
       return <ThreadBody {...panel} />;

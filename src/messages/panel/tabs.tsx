@@ -5,10 +5,20 @@ import type { ContentTabId } from "@/derived/messages/content-kinds";
 import { reloadSharedContent } from "@/derived/messages/shared-content";
 import { reloadThreadList } from "@/derived/messages/thread-list";
 import { uuidToString } from "@/schema/ids";
-import type { InfoTab } from "@/shell/info-tabs";
+import type { InfoTab, InfoTabProps } from "@/shell/info-tabs";
 import { lazyPart } from "@/shell/lazy-part";
 import { shownChat } from "@/shell/navigation/peeks";
 import { contentIcons } from "./shared/content-icons";
+
+export const MembersTab = lazyPart(
+  async () => (await import("./members/InfoMembersList")).InfoMembersList,
+);
+const searchTab = (tab: ContentTabId) =>
+  lazyPart<InfoTabProps>(async () => {
+    const { SearchTab } = await import("./shared/SearchTab");
+    return (props) => <SearchTab tab={tab} {...props} />;
+  });
+export const MediaTab = searchTab("media");
 
 const members: InfoTab = {
   id: "members",
@@ -20,7 +30,7 @@ const members: InfoTab = {
     const listId = communityIdOf(shownChat(chatId));
     if (listId) void ensureParticipantsLoaded(client, listId);
   },
-  Content: lazyPart(async () => (await import("./members/InfoMembersList")).InfoMembersList),
+  Content: MembersTab,
 };
 
 const withTimeline = (load: (timelineId: string) => void) => (_: unknown, chatId: string) => {
@@ -42,10 +52,7 @@ const contentTab = (id: ContentTabId): InfoTab => ({
   label: `ulmera.right.info.tab.${id}`,
   icon: contentIcons[id],
   load: withTimeline((timelineId) => reloadSharedContent(timelineId, id)),
-  Content: lazyPart(async () => {
-    const { SearchTab } = await import("./shared/SearchTab");
-    return (props) => <SearchTab tab={id} {...props} />;
-  }),
+  Content: id === "media" ? MediaTab : searchTab(id),
 });
 
 /** What the info panel shows of every chat. */

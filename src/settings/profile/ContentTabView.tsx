@@ -1,14 +1,15 @@
 import { ArrowLeft } from "lucide-react";
 import { motion } from "motion/react";
-import { Suspense, useLayoutEffect, useState } from "react";
+import { useLayoutEffect, useState } from "react";
 import { closeProfilePeek } from "@/derived/people/profile-peek";
 import { useTranslate } from "@/i18n/i18n";
 import type { InfoTab } from "@/shell/info-tabs";
+import { PartPlace } from "@/shell/lazy-part";
 import { setSettingsOpen } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
-import { Spinner } from "@/ui/controls/Spinner";
+import { LateSpinner } from "@/ui/controls/Spinner";
 import { useDialogState } from "@/ui/overlays/dialog-context";
 import { PROFILE_SECTION_TRANSITION } from "@/widgets/profile/styles";
 
@@ -64,8 +65,8 @@ export function ContentTabView({ tab, chatId, timelineId, onBack }: Props) {
         ref={setScroller}
         className="flex min-h-0 flex-1 flex-col overflow-y-auto overflow-x-hidden overscroll-contain in-data-sheet:pt-2"
       >
-        <Suspense fallback={<Spinner className="m-auto size-6" />}>
-          {scroller && (
+        {scroller && (
+          <PartPlace fallback={<LateSpinner className="m-auto size-6" />}>
             <tab.Content
               chatId={chatId}
               timelineId={timelineId}
@@ -73,8 +74,8 @@ export function ContentTabView({ tab, chatId, timelineId, onBack }: Props) {
               width={width}
               onBeforeJump={showChat}
             />
-          )}
-        </Suspense>
+          </PartPlace>
+        )}
       </div>
     </motion.div>
   );

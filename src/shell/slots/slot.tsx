@@ -1,6 +1,7 @@
-import { type ComponentType, Suspense } from "react";
+import type { ComponentType } from "react";
 import { useValue } from "@/lib/store/hooks";
 import { type Readable, type Unsubscribe, ValueStore } from "@/lib/store/value-store";
+import { PartPlace } from "../lazy-part";
 
 /**
  * A place in one screen for what another brings. `Slot` draws it, and draws nothing until somebody
@@ -28,9 +29,9 @@ export function Slot<Props extends object>({ of, ...props }: { of: SlotPlace<Pro
   const Filling = useValue(of.filling);
   if (!Filling) return null;
   return (
-    <Suspense>
+    <PartPlace>
       {/* What is left without `of` are the slot's own. */}
       <Filling {...(props as unknown as Props)} />
-    </Suspense>
+    </PartPlace>
   );
 }

@@ -1,8 +1,7 @@
-import { Suspense } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { appConfig } from "@/lib/app-config";
 import { isDesktopApp } from "@/lib/desktop";
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyPart, PartPlace } from "@/shell/lazy-part";
 import { detectPlatform, isMobileTouchDevice } from "@/shell/web-app/device";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
@@ -48,9 +47,9 @@ export function DownloadAppButtons({ className, size = "default", stretch = fals
           {translate("ulmera.app.downloads.button")}
         </a>
       </Button>
-      <Suspense fallback={<Button variant="outline" size={menuSize} aria-hidden="true" />}>
+      <PartPlace fallback={<Button variant="outline" size={menuSize} aria-hidden="true" />}>
         <OtherDownloads size={menuSize} />
-      </Suspense>
+      </PartPlace>
     </ButtonGroup>
   );
 }

@@ -1,5 +1,5 @@
 import { Phone, TriangleAlert } from "lucide-react";
-import { Suspense, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import {
@@ -19,7 +19,7 @@ import {
   updateInstallPromptOpen,
   updaterState,
 } from "@/shell/desktop/updates";
-import { lazyPart } from "@/shell/lazy-part";
+import { lazyPart, PartPlace } from "@/shell/lazy-part";
 import { reloadHold } from "@/shell/reload-hold";
 import { Button } from "@/ui/controls/Button";
 import { Spinner } from "@/ui/controls/Spinner";
@@ -163,9 +163,9 @@ function ReleaseNotesDialog() {
           <DialogTitle>{translate("ulmera.app.update.releaseNotesTitle", { version })}</DialogTitle>
         </DialogHeader>
         <DialogBody>
-          <Suspense fallback={<Spinner className="mx-auto my-6 size-5" />}>
+          <PartPlace fallback={<Spinner className="mx-auto my-6 size-5" />}>
             <MarkdownView source={text} />
-          </Suspense>
+          </PartPlace>
         </DialogBody>
       </DialogContent>
     </Dialog>

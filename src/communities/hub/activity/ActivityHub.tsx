@@ -1,6 +1,7 @@
 import { Newspaper } from "lucide-react";
-import { type ReactNode, Suspense, useMemo } from "react";
+import { type ReactNode, useMemo } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { PartPlace } from "@/shell/lazy-part";
 import { NewsList, openNewsFeed, useNewsUnreadCount } from "../../news/entry";
 import { ActivitySummary } from "./ActivitySummary";
 import { ContinueChatsBlock } from "./ContinueChatsBlock";
@@ -23,9 +24,9 @@ function NewsBlock() {
       count={useNewsUnreadCount()}
       action={<HubChipButton label={translate("ulmera.app.news.all")} onClick={openNewsFeed} />}
     >
-      <Suspense>
+      <PartPlace>
         <NewsList limit={shownNews} variant="feed" />
-      </Suspense>
+      </PartPlace>
     </HubBlockCard>
   );
 }

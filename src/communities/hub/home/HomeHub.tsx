@@ -1,8 +1,9 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { motion } from "motion/react";
-import { Suspense, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { setCalendarAnchor, setCalendarView } from "@/derived/events/calendar-view";
 import { useTranslate } from "@/i18n/i18n";
+import { PartPlace } from "@/shell/lazy-part";
 import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { useSize } from "@/ui/use-size";
@@ -48,9 +49,9 @@ export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
             transition={{ delay: 0.12, duration: 0.18 }}
             className="relative flex min-w-0 flex-1 overflow-hidden rounded-2xl [--on:hsl(var(--card))]"
           >
-            <Suspense>
+            <PartPlace>
               <HubCalendar />
-            </Suspense>
+            </PartPlace>
           </motion.div>
         </div>
       )}
@@ -73,9 +74,9 @@ function CalendarDialog(props: DialogProps) {
         sheetClassName="gap-0 p-0 pb-(--safe-bottom)"
       >
         <DialogTitle className="sr-only">{title}</DialogTitle>
-        <Suspense>
+        <PartPlace>
           <HubCalendar />
-        </Suspense>
+        </PartPlace>
       </ResponsiveDialogContent>
     </ResponsiveDialog>
   );

@@ -1,11 +1,12 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { Info, SlidersHorizontal } from "lucide-react";
-import { memo, Suspense, useState } from "react";
+import { memo, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { type InfoTab, infoTabs } from "@/shell/info-tabs";
+import { PartPlace } from "@/shell/lazy-part";
 import { useShownChat } from "@/shell/navigation/peeks";
 import { closeRightPanel, setInfoTab } from "@/shell/navigation/right-panel";
 import { administerChat } from "@/shell/requests/chats";
@@ -79,9 +80,9 @@ export const InfoBody = memo(function InfoBody({ chatId, tab }: Props) {
               aria-label={translate(active.label)}
               className="flex flex-1 flex-col"
             >
-              <Suspense key={active.id} fallback={<InfoTabSkeleton />}>
-                <active.Content {...target} scroller={scroller} />
-              </Suspense>
+              <PartPlace fallback={<InfoTabSkeleton />}>
+                <active.Content key={active.id} {...target} scroller={scroller} />
+              </PartPlace>
             </div>
           )}
         </div>
