@@ -53,7 +53,7 @@ export function LeftColumn() {
       ref={column}
       aria-label={t("common.appName")}
       style={isCompact ? undefined : { width }}
-      className="relative flex min-h-0 w-full flex-col overflow-hidden [container-type:size] pt-[calc(var(--titlebar-h)+var(--safe-top))]"
+      className="relative flex min-h-0 w-full flex-col overflow-clip [container-type:size] pt-[calc(var(--titlebar-h)+var(--safe-top))]"
     >
       <div
         inert={isCreatePeerOpen}

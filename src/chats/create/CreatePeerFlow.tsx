@@ -99,7 +99,7 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
         setHasArrived(name === "shown");
         focus(name === "shown");
       }}
-      className="absolute inset-0 z-(--level-strip) overflow-hidden bg-background"
+      className="absolute inset-0 z-(--level-strip) overflow-clip bg-background"
     >
       <AnimatePresence initial={false} custom={shown.isForward}>
         <ScreenLayer key={key} isForward={shown.isForward} onShown={arrive}>

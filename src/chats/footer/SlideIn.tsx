@@ -8,7 +8,7 @@ type Props = { open: boolean; ms: number; children: ReactNode };
 export const SlideIn = ({ open, ms, children }: Props) => (
   <AnimatePresence initial={false}>
     {open && (
-      <Passing from={{ height: 0, opacity: 0 }} ms={ms} className="overflow-hidden">
+      <Passing from={{ height: 0, opacity: 0 }} ms={ms} className="overflow-clip">
         {children}
       </Passing>
     )}

@@ -19,7 +19,7 @@ export function InviteFriendCard() {
             from={{ height: 0, opacity: 0 }}
             ms={220}
             // A low window, or one with large text, has no room for more than the chats.
-            className="overflow-hidden [@container(height<32rem)]:hidden"
+            className="overflow-clip [@container(height<32rem)]:hidden"
           >
             <div className="flex items-center gap-2.5 border-border border-b py-2 pr-2 pl-3.5">
               <span className="flex min-w-0 flex-1 flex-col text-sm">

@@ -26,7 +26,7 @@ export const CalendarMonthGrid = ({ days, slide, ...props }: Props) => (
       ))}
     </div>
     <div className="min-h-0 flex-1 overflow-y-auto">
-      <div className="relative h-full min-h-153 overflow-hidden">
+      <div className="relative h-full min-h-153 overflow-clip">
         <Slide {...slide} className="absolute inset-0">
           <div className="grid h-full grid-cols-7 grid-rows-6">
             {days.map((day) => (

@@ -61,7 +61,7 @@ export function CalendarTimeGrid(props: Props) {
   const hasAllDay = days.some(({ allDay }) => allDay.length > 0);
   return (
     <>
-      <div className="relative ml-12 h-13 shrink-0 overflow-hidden">
+      <div className="relative ml-12 h-13 shrink-0 overflow-clip">
         <Slide {...slide} className="absolute inset-0">
           <div className="grid h-full" style={columns}>
             {days.map(({ startMs }) => (

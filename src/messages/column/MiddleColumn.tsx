@@ -1,32 +1,57 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { memo, Suspense, useEffect, useMemo } from "react";
+import { memo, useEffect, useMemo } from "react";
 import { ulmera } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
+import { PartPlace } from "@/shell/lazy-part";
 import { showOwnChat } from "@/shell/links/show-chat";
 import { isHubOpenAtom, selectedChatIdAtom } from "@/shell/navigation/navigation-state";
-import { chatPeek, closeChatPeek, userPeek, useShownChat } from "@/shell/navigation/peeks";
+import {
+  chatPeek,
+  closeChatPeek,
+  type UserPeek,
+  userPeek,
+  useShownChat,
+} from "@/shell/navigation/peeks";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { chatRefOf } from "@/text/chat-names";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { SyncPhase } from "@/wire/phases";
 import { ComingPane, EmptyPane } from "./EmptyPane";
 import { ChatColumn, ForumPeekView, PersonPeekView } from "./loaded-parts";
 import { useLossTold } from "./use-loss-told";
+import { useUntilGone } from "./use-until-gone";
 
 /** What the user has opened: a chat, a person, the first page, or nothing. */
 export function MiddleColumn() {
   const chatId = useValue(selectedChatIdAtom);
   const isHubOpen = useValue(isHubOpenAtom);
   const peek = useValue(userPeek);
-  // Who is quick opens a chat before its code is there, and shall see it as soon as it is.
-  useValue(ChatColumn.arrival);
-  const content = () => {
-    if (chatId !== null) return <SelectedChatPane chatId={chatId} isHubOpen={isHubOpen} />;
-    return peek ? <PersonPeekView {...peek} /> : <EmptyPane isHubOpen={isHubOpen} />;
-  };
+  const isCompact = useWindowSizeClass() === "compact";
+  const view = useMemo(
+    () => (chatId !== null || peek || isHubOpen ? { chatId, peek, isHubOpen } : null),
+    [chatId, peek, isHubOpen],
+  );
   return (
-    <div className="relative flex min-w-0 flex-1 overflow-hidden bg-chat-background pt-(--safe-top) sm:rounded-stage sm:inset-ring-1 sm:inset-ring-border/55 sm:pt-0">
-      <Suspense>{content()}</Suspense>
+    <div className="relative flex min-w-0 flex-1 overflow-clip bg-chat-background pt-(--safe-top) sm:rounded-stage sm:inset-ring-1 sm:inset-ring-border/55 sm:pt-0">
+      {contentOf(useUntilGone(view, isCompact))}
     </div>
+  );
+}
+
+type View = {
+  readonly chatId: string | null;
+  readonly peek: UserPeek | null;
+  readonly isHubOpen: boolean;
+};
+
+function contentOf(view: View | null) {
+  const { chatId = null, peek = null, isHubOpen = false } = view ?? {};
+  if (chatId !== null) return <SelectedChatPane chatId={chatId} isHubOpen={isHubOpen} />;
+  if (!peek) return <EmptyPane isHubOpen={isHubOpen} />;
+  return (
+    <PartPlace>
+      <PersonPeekView {...peek} />
+    </PartPlace>
   );
 }
 
@@ -58,8 +83,14 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
 
   if (!chat && !isLive) return <ComingPane />;
   if (!chat || !target) return <EmptyPane isHubOpen={isHubOpen} />;
-  if (chat.kind === ChatKind.FORUM) {
-    return isOwn ? <EmptyPane isHubOpen={isHubOpen} /> : <ForumPeekView chat={chat} />;
-  }
-  return <ChatColumn target={target} chat={chat} isPeek={!isOwn} />;
+  if (chat.kind === ChatKind.FORUM && isOwn) return <EmptyPane isHubOpen={isHubOpen} />;
+  return (
+    <PartPlace>
+      {chat.kind === ChatKind.FORUM ? (
+        <ForumPeekView chat={chat} />
+      ) : (
+        <ChatColumn target={target} chat={chat} isPeek={!isOwn} />
+      )}
+    </PartPlace>
+  );
 });

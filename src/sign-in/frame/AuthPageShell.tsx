@@ -46,7 +46,7 @@ export function AuthPageShell({
   );
   const column = "flex flex-col gap-5";
   return (
-    <div className="relative h-(--app-h) overflow-hidden bg-background">
+    <div className="relative h-(--app-h) overflow-clip bg-background">
       <BrandMark
         isBeam
         // Wide and slender: it embraces the card, in a tall window it shows below it.

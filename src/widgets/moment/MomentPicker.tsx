@@ -21,7 +21,7 @@ export function MomentPicker({ value, onChange, month, onMonthChange, disabled }
   const label = translate("ulmera.middle.schedule.timeLabel");
   return (
     <>
-      <div className="shrink-0 touch-pan-y overflow-hidden" {...swipe}>
+      <div className="shrink-0 touch-pan-y overflow-clip" {...swipe}>
         <Calendar
           mode="single"
           required

@@ -1,5 +1,6 @@
 import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { Link, Users } from "lucide-react";
+import { useEffect, useState } from "react";
 import { type ClientStores, ulmera } from "@/client/current-client";
 import { contactsByName } from "@/derived/people/contacts";
 import { openProfilePeek } from "@/derived/people/profile-peek";
@@ -29,6 +30,24 @@ function peopleOnline({ presence, users, selfId }: ClientStores): User[] {
   return people.sort((a, b) => compare(displayNameOr(a, ""), displayNameOr(b, "")));
 }
 
+/** Longer than an answer takes: without a line there is none. */
+const answerMs = 3000;
+
+/** Whether it is known of these people if they are online. */
+function useIsPresenceKnown(people: readonly User[]): boolean {
+  const { presence } = ulmera().stores;
+  const [isOverdue, setOverdue] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setOverdue(true), answerMs);
+    return () => clearTimeout(timer);
+  }, []);
+  const isKnown = useDerived(
+    () => people.every(({ id }) => presence.has(uuidToString(id) ?? "")),
+    [people, presence],
+  );
+  return isKnown || isOverdue;
+}
+
 export function FriendsOnlineBlock() {
   const translate = useTranslate();
   const { stores } = ulmera();
@@ -36,6 +55,7 @@ export function FriendsOnlineBlock() {
   const contacts = useValue(contactsByName(ulmera()));
   // Nobody else may be following those who were there when they were last seen.
   usePresenceOf([...new Set([...people, ...contacts])].map(({ id }) => uuidToString(id) ?? ""));
+  const isKnown = useIsPresenceKnown(contacts);
   const left = people.length - shownPeople;
   return (
     <HubBlockCard
@@ -44,7 +64,12 @@ export function FriendsOnlineBlock() {
       count={people.length}
     >
       {people.length === 0 ? (
-        <InviteCard />
+        // As tall as a row of people.
+        isKnown ? (
+          <InviteCard />
+        ) : (
+          <div className="h-19.5" />
+        )
       ) : (
         <div className="grid grid-cols-[repeat(auto-fill,minmax(4.5rem,1fr))] gap-1">
           {people.slice(0, shownPeople).map((user) => (

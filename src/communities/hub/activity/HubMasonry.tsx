@@ -22,6 +22,12 @@ export function HubMasonry({ blocks, header }: Props) {
     setHeights((last) => (last.get(id) === height ? last : new Map(last).set(id, height)));
   }, []);
 
+  // What is laid out for the first time stands there at once; only what has stood can move.
+  const hasStood = useRef(false);
+  useLayoutEffect(() => {
+    hasStood.current = heights.size > 0;
+  }, [heights]);
+
   const sorted = useMemo(() => [...blocks].sort((a, b) => b.rank - a.rank), [blocks]);
   const visibleCount = blocks.filter(({ id }) => (heights.get(id) ?? 0) > 0).length;
   const { count, contentWidth, columnWidth } = masonryColumns(width, visibleCount);
@@ -32,10 +38,13 @@ export function HubMasonry({ blocks, header }: Props) {
   return (
     <div ref={box}>
       {width > 0 && (
-        <div className={cn("mx-auto transition-[width]", settles)} style={{ width: contentWidth }}>
+        <div
+          className={cn("mx-auto", hasStood.current && ["transition-[width]", settles])}
+          style={{ width: contentWidth }}
+        >
           {header}
           <div
-            className={cn("relative transition-[height]", settles)}
+            className={cn("relative", hasStood.current && ["transition-[height]", settles])}
             style={{ height: totalHeight }}
           >
             <AnimatePresence initial={false}>
