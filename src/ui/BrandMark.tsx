@@ -81,8 +81,8 @@ type StrokeProps = {
 };
 
 /**
- * A faint stroke and a light that flows along it for one round and then rests: the page would have to
- * draw each of its frames, all day long. Who prefers less motion sees it lit and still at once.
+ * A faint stroke and a light that comes up over it once. A light that flows along it would have to be
+ * drawn anew in each frame. Who prefers less motion sees it lit and still at once.
  */
 function Stroke({ path, colour, seconds, stillOpacity, opacity }: StrokeProps) {
   const isStill = useReducedMotion();
