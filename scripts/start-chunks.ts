@@ -60,6 +60,8 @@ function plan(graph: Graph): Map<string, StartFile> {
     "index",
   );
   put(main, "main");
+  // What error reports tell of the app is small, and asked for before anybody has signed in.
+  put(reach(graph, ["app/telemetry-states.ts"]), "main");
   // Whoever signs in waits for nothing of the app, and who is signed in for no form.
   const form = [...reach(graph, ["sign-in/screens.ts"])];
   put(
