@@ -76,6 +76,13 @@ test("an error reaches its makers at once, after a reload, and from a tab that w
   await reloadReporting(page);
   // A page that went away while it was sending leaves its report to nobody for half a minute.
   for (const words of ["seen after a reload", "left by a closed tab"]) await expectOne(words);
+  // What a closed tab leaves is gone once all of it was sent.
+  const outboxes = () =>
+    page.evaluate(
+      () =>
+        Object.keys(localStorage).filter((key) => key.startsWith("ulmera.telemetry.outbox")).length,
+    );
+  await expect.poll(outboxes, { timeout: 30_000 }).toBe(1);
   await context.close();
 });
 

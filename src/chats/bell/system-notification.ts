@@ -58,9 +58,14 @@ async function showThroughWorker(request: SystemNotificationRequest): Promise<vo
   await registration?.showNotification(title, { ...webOptions(request), data: { route } });
 }
 
-async function asDataUrl(url: string): Promise<string | undefined> {
+/** Drawn anew: avatars are WebP, of which systems know little. */
+async function asPng(url: string): Promise<string | undefined> {
   try {
-    const blob = await (await fetch(url)).blob();
+    const picture = await createImageBitmap(await (await fetch(url)).blob());
+    const canvas = new OffscreenCanvas(picture.width, picture.height);
+    canvas.getContext("2d")?.drawImage(picture, 0, 0);
+    picture.close();
+    const blob = await canvas.convertToBlob({ type: "image/png" });
     return await new Promise((resolve, reject) => {
       const reader = new FileReader();
       reader.onload = () => resolve(String(reader.result));
@@ -75,7 +80,7 @@ async function asDataUrl(url: string): Promise<string | undefined> {
 /** The desktop host draws it, and can't read the page's pictures. */
 export async function sendDesktopNotification(request: SystemNotificationRequest): Promise<void> {
   const { title, body, tag, route, icon, attention } = request;
-  const iconDataUrl = icon && (await asDataUrl(icon));
+  const iconDataUrl = icon && (await asPng(icon));
   const notification: NotificationRequest = { title, body, tag, route, iconDataUrl, attention };
   await globalThis.desktopBridge?.invoke("show_notification", notification);
 }

@@ -46,10 +46,26 @@ test("a notification leads to its place, and gives way to a newer one of its tag
   expect(shown).toHaveLength(5);
 });
 
+const pictureUrl = (start: string) => `data:;base64,${btoa(start)}`;
+const png = pictureUrl("\x89PNG\r\n\x1a\n");
+
+test("elsewhere the system shows the picture, and on Linux the text as it was written", () => {
+  const [linux, mac] = [start("linux"), start("darwin")];
+  const news = { title: "R & D", body: "<b>1 < 2</b> & more", route: "/app" };
+  linux.show({ ...news, iconDataUrl: png });
+  linux.show({ ...news, iconDataUrl: pictureUrl("RIFF....WEBP") });
+  mac.show(news);
+  expect(linux.shown[0]?.options.icon.toDataURL()).toContain("data:image/png");
+  expect(linux.shown[1]?.options).toEqual({
+    title: "R & D",
+    body: "&lt;b&gt;1 &lt; 2&lt;/b&gt; &amp; more",
+  });
+  expect(mac.shown[0]?.options.body).toBe(news.body);
+});
+
 test("Windows gets a document of its own, and each picture as one file", () => {
   const { show, shown, iconDir, onActivate } = start("win32");
-  const iconDataUrl = `data:image/png;base64,${btoa("png")}`;
-  for (const title of ["One", "Two"]) show({ title, route: "/app", iconDataUrl });
+  for (const title of ["One", "Two"]) show({ title, route: "/app", iconDataUrl: png });
   const [icon, ...others] = readdirSync(iconDir);
   expect(others).toEqual([]);
   expect(shown[1]?.options.toastXml).toContain(`src="${join(iconDir, icon ?? "")}"`);

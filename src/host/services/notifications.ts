@@ -27,6 +27,10 @@ const forbidden = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
 export const escapeXml = (value: string): string =>
   value.replace(forbidden, "").replace(/[&<>"']/g, (sign) => entities[sign] ?? sign);
 
+/** On Linux the text below the title is markup. */
+const escapeMarkup = (value: string): string =>
+  value.replace(/[&<>]/g, (sign) => entities[sign] ?? sign);
+
 /** What Windows shows. A click on it opens the link, also when the program no longer runs. */
 export function notificationToastXml({
   title,
@@ -65,7 +69,8 @@ type NotifierOptions = {
 export function createNativeNotifier(options: NotifierOptions) {
   const { toolkit, protocol, onActivate, onAttention, log } = options;
   const { Notification, nativeImage } = toolkit;
-  const isWindows = (options.platform ?? process.platform) === "win32";
+  const platform = options.platform ?? process.platform;
+  const isWindows = platform === "win32";
   /** Those on screen. What isn't held here can't be clicked. */
   const live = new Map<string, SystemNotification>();
   let untagged = 0;
@@ -89,7 +94,8 @@ export function createNativeNotifier(options: NotifierOptions) {
   const make = ({ title, body = "", iconDataUrl }: NotificationRequest, launchUrl: string) => {
     if (!isWindows) {
       const icon = iconDataUrl ? nativeImage.createFromDataURL(iconDataUrl) : undefined;
-      return new Notification({ title, body, ...(icon && { icon }) });
+      const shown = platform === "linux" ? escapeMarkup(body) : body;
+      return new Notification({ title, body: shown, ...(icon && !icon.isEmpty() && { icon }) });
     }
     const iconPath = iconDataUrl ? storeIcon(iconDataUrl) : undefined;
     return new Notification({

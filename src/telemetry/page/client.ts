@@ -45,6 +45,8 @@ type Adopted = {
 const severities: Record<LogLevelName, number> = { debug: 5, info: 9, warn: 13, error: 17 };
 const transitionBytes = 512;
 const maxCauses = 16;
+/** How often an adopted outbox is asked whether all of it was sent. */
+const lookAgainMs = 10_000;
 const discardAfterMs = 2000;
 
 /** These may well be silent for long. */
@@ -514,13 +516,27 @@ class PageTelemetry implements PageTelemetryClient {
         continue;
       }
       try {
-        this.#adopted.push({ name, close, client: this.#makeErrorClient(name) });
+        const adopted = { name, close, client: this.#makeErrorClient(name) };
+        this.#adopted.push(adopted);
+        void this.#endOnceEmpty(adopted);
       } catch {
         this.#signals.lose();
         this.#inUse.delete(name);
         await close(false);
       }
     }
+  }
+
+  /** Nobody comes back to the outbox of a closed tab: with its last report it goes. */
+  async #endOnceEmpty(adopted: Adopted): Promise<void> {
+    for (;;) {
+      const stats = await adopted.client.outbox?.stats().catch(() => null);
+      if (!stats || !this.#adopted.includes(adopted)) return;
+      if (stats.entries === 0) break;
+      await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
+    }
+    this.#adopted = this.#adopted.filter((other) => other !== adopted);
+    await keep(this.#cleanups, this.#closeAdopted([adopted], true));
   }
 
   async #closeAdopted(adopted: readonly Adopted[], deleteThem: boolean): Promise<void> {
