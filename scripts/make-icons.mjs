@@ -36,6 +36,8 @@ await draw("apple-touch-icon-180x180.png", 180, 180, 0.82);
 // The desktop app's, in its window, tray and taskbar.
 mkdirSync(join(root, "public/assets/icons"), { recursive: true });
 await draw("assets/icons/logo.png", 512, 512, 1, clear);
+await draw("assets/icons/tray.png", 18, 18, 1, clear);
+await draw("assets/icons/tray@2x.png", 36, 36, 1, clear);
 
 /** Screens of phones and tablets that show a picture while an installed app starts: CSS pixels, density. */
 const screens = [

@@ -73,6 +73,7 @@ test("share links need a web address", () => {
 test.each([
   ["ulmera://chat/42?msg=7", "/chat/42?msg=7"],
   ["ulmera:///chat/42?msg=7", "/chat/42?msg=7"],
+  ["ulmera:////elsewhere.test", "/elsewhere.test"],
   ["Ulmera://chat/42", null],
   ["https://ulmera.test/chat/42", null],
   ["", null],

@@ -102,6 +102,6 @@ export function findJoinLinkInText(text: string): JoinLinkTarget | null {
 /** The place in the app that a link from the operating system names. */
 export function parseDeepLink(text: string): string | null {
   if (!text.startsWith(SCHEME)) return null;
-  const path = text.slice(SCHEME.length);
-  return path.startsWith("/") ? path : `/${path}`;
+  // More slashes would name another server.
+  return text.slice(SCHEME.length).replace(/^\/*/, "/");
 }

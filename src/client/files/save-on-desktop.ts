@@ -55,8 +55,8 @@ export function cancelDesktopSave(key: string): void {
   );
 }
 
-/** Once for the page's life: the host reports by events. */
-const attachDesktopDownloadEvents = once(() => {
+/** Once for the page's life: the host reports by events, also of what an earlier page has asked for. */
+export const attachDesktopDownloadEvents = once(() => {
   const bridge = globalThis.desktopBridge;
   bridge?.on("download_progress", ({ key, received, total }) => {
     const save = running.get(key);

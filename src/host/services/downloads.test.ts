@@ -43,10 +43,10 @@ function begin(chain = [url, "https://elsewhere.test/"]) {
 test("files are saved beside one another, also those that begin together", async () => {
   await claim("a");
   const first = begin();
-  await claim("b");
+  await claim("b", "Photo.jpg");
   const second = begin();
   expect(first.path).toMatch(/Ulmera\/photo\.jpg$/);
-  expect(second.path).toMatch(/Ulmera\/photo \(1\)\.jpg$/);
+  expect(second.path).toMatch(/Ulmera\/Photo \(1\)\.jpg$/);
   first.received = 5;
   first.emit("updated", {}, "progressing");
   first.emit("done", {}, "completed");
@@ -61,6 +61,16 @@ test("files are saved beside one another, also those that begin together", async
     "archive.tar.gz",
     `${"ё".repeat(113)}.pdf`,
   ]);
+});
+
+test("a page that begins anew while a file comes hears of its end", async () => {
+  await claim("a");
+  const item = begin();
+  fake.webContents.isLoading.mockReturnValueOnce(true);
+  item.emit("done", {}, "completed");
+  expect(fake.told("download_done")).toEqual([]);
+  fake.webContents.emit("did-finish-load");
+  expect(fake.told("download_done")).toEqual([{ key: "a", state: "done", path: item.path }]);
 });
 
 test("a save always ends: given up, cut off, refused by the disk or never begun", async () => {
@@ -86,6 +96,8 @@ test("a save always ends: given up, cut off, refused by the disk or never begun"
     { key: "never begun", state: "error" },
     { key: "no disk", state: "error" },
   ]);
+  const secret = { url: "file:///etc/passwd", fileName: "a", key: "local" };
+  await expect(fake.ask("download_to_folder", secret)).rejects.toThrow("Only web addresses");
   fake.host.mainWindow = null;
   await expect(claim("x")).rejects.toThrow("Download window is unavailable");
 });
@@ -93,6 +105,7 @@ test("a save always ends: given up, cut off, refused by the disk or never begun"
 test.each([
   ["../../x.txt", "linux", "x.txt"],
   [".bashrc", "linux", "bashrc"],
+  ["holiday\u202egpj.exe", "linux", "holidaygpj.exe"],
   [" . .\u0007x", "linux", "x"],
   ["...", "linux", "file"],
   ["", "linux", "file"],

@@ -7,7 +7,8 @@ import { type Host, liveWindow } from "../context";
 import { readPrefs, writePrefs } from "../data/prefs";
 import { handleIpc } from "../messages";
 import type { Download } from "../toolkit/types/session";
-import { uniquePath } from "./file-names";
+import { sendWhenReady } from "../window/links";
+import { sameFile, uniquePath } from "./file-names";
 
 /*
  * claimed (the page asked) → running (the toolkit has begun) → finished, and the page is told.
@@ -48,7 +49,7 @@ class Downloads {
   readonly #host: Host;
   readonly #pending = new Map<string, Claim>();
   readonly #running = new Map<string, Running>();
-  /** Paths that have been given away and have no file yet. */
+  /** Paths that have been given away and have no file yet, as `sameFile` has them. */
   readonly #taken = new Set<string>();
   #isWatching = false;
 
@@ -67,6 +68,8 @@ class Downloads {
   }
 
   download(url: string, fileName: string, key: string): void {
+    // Whatever else has an address is no file of the service's.
+    if (!/^https?:\/\//i.test(url)) throw new Error("Only web addresses are downloaded");
     this.#attachWillDownload();
     const operation = this.#host.telemetry.start("desktop.download");
     const address = normal(url);
@@ -74,7 +77,7 @@ class Downloads {
     const timer = setTimeout(() => {
       this.#pending.delete(address);
       operation.end(new Error("Native download never began"));
-      this.#tell("download_done", { key, state: "error" });
+      this.#tell({ key, state: "error" });
     }, longestClaimMs);
     timer.unref();
     this.#pending.set(address, { key, fileName, operation, timer });
@@ -109,8 +112,8 @@ class Downloads {
     claim.operation.end(undefined, true);
   }
 
-  #tell<Name extends "download_progress" | "download_done">(name: Name, news: HostNews[Name]) {
-    liveWindow(this.#host)?.webContents.send(name, news);
+  #tell(news: HostNews["download_done"]): void {
+    sendWhenReady(this.#host, "download_done", news);
   }
 
   #attachWillDownload(): void {
@@ -138,20 +141,20 @@ class Downloads {
     } catch (error) {
       operation.end(error);
       item.cancel();
-      this.#tell("download_done", { key, state: "error" });
+      this.#tell({ key, state: "error" });
       return;
     }
-    this.#taken.add(path);
+    this.#taken.add(sameFile(path));
     const running: Running = { item, state: "progressing", path };
     this.#running.set(key, running);
     let isOver = false;
     const end = (state: SaveState, error?: Error) => {
       if (isOver) return;
       isOver = true;
-      this.#taken.delete(path);
+      this.#taken.delete(sameFile(path));
       if (this.#running.get(key) === running) this.#running.delete(key);
       operation.end(error, state === "canceled");
-      this.#tell("download_done", { key, state, ...(state === "done" && { path }) });
+      this.#tell({ key, state, ...(state === "done" && { path }) });
     };
     let told = 0;
     item.on("updated", (_event, state) => {
@@ -165,7 +168,8 @@ class Downloads {
       }
       if (received > told) operation.progress({ received, total });
       told = Math.max(told, received);
-      this.#tell("download_progress", { key, received, total });
+      const progress: HostNews["download_progress"] = { key, received, total };
+      liveWindow(this.#host)?.webContents.send("download_progress", progress);
     });
     item.once("done", (_event, state) => {
       if (state === "completed") end("done");

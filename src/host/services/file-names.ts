@@ -12,6 +12,8 @@ export function sanitizeFileName(fileName: string, platform = process.platform):
     .basename(fileName || "file")
     // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
     .replace(/[\0-\x1f]/g, "")
+    // These turn the writing direction: "photo-gpj.exe" could look like "photo-exe.jpg".
+    .replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, "")
     .replace(/^[.\s]+/, "")
     .trim();
   // There "a:b.txt" would be a hidden part of the file "a".
@@ -31,7 +33,10 @@ const longestBytes = 230;
 const cut = (text: string, bytes: number) =>
   new TextDecoder().decode(Buffer.from(text).subarray(0, bytes), { stream: true });
 
-/** The first free one of "photo.jpg", "photo (1).jpg" and so on. `taken` are soon to be there. */
+/** Most disks take "Photo.jpg" and "photo.jpg" for one file. */
+export const sameFile = (path: string): string => path.normalize("NFC").toLowerCase();
+
+/** The first free one of "photo.jpg", "photo (1).jpg" and so on. `taken` holds what is soon to be there. */
 export function uniquePath(
   folder: string,
   fileName: string,
@@ -43,6 +48,6 @@ export function uniquePath(
   const name = cut(parts.name, longestBytes - Buffer.byteLength(ext));
   for (let count = 0; ; count++) {
     const wanted = path.join(folder, count === 0 ? name + ext : `${name} (${count})${ext}`);
-    if (!existsSync(wanted) && !taken.has(wanted)) return wanted;
+    if (!existsSync(wanted) && !taken.has(sameFile(wanted))) return wanted;
   }
 }

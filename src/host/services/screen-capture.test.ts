@@ -61,6 +61,8 @@ test("who chooses nothing, something that is gone, or goes away gets nothing", a
   for (const end of [
     () => fake.say("screen-picker-selected", { sourceId: null, audioMode: "none" }),
     () => fake.say("screen-picker-selected", { sourceId: "window:9:0", audioMode: "none" }),
+    // No text can be made of it.
+    () => fake.say("screen-picker-selected", { sourceId: Object.create(null), kind: Symbol() }),
     () => fake.webContents.emit("did-finish-load"),
   ]) {
     const answer = request();
@@ -69,7 +71,7 @@ test("who chooses nothing, something that is gone, or goes away gets nothing", a
     await vi.advanceTimersByTimeAsync(0);
     expect(answer.mock.calls).toEqual([[{}]]);
   }
-  expect(fake.told("show-screen-picker")).toHaveLength(6);
+  expect(fake.told("show-screen-picker")).toHaveLength(8);
 });
 
 test("a game's window is found by its name and shared without asking, once", async () => {

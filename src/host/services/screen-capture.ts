@@ -162,7 +162,11 @@ class ScreenCapture {
 
   async #choose(selection: unknown, current: CaptureSource[], answer: Answer): Promise<void> {
     const { log } = this.#host;
-    const { sourceId, audioMode, kind } = isRecord(selection) ? selection : {};
+    const told = isRecord(selection) ? selection : {};
+    // What is no text chooses nothing, and might not even be printed.
+    const [sourceId, audioMode, kind] = [told.sourceId, told.audioMode, told.kind].map((value) =>
+      typeof value === "string" ? value : undefined,
+    );
     log(
       "runtime",
       "info",

@@ -26,7 +26,11 @@ export function fakeHost() {
       session.capture = handler;
     },
   });
-  const webContents = Object.assign(new EventEmitter(), { send: vi.fn(), downloadURL: vi.fn() });
+  const webContents = Object.assign(new EventEmitter(), {
+    send: vi.fn(),
+    downloadURL: vi.fn(),
+    isLoading: vi.fn(() => false),
+  });
   const window = { webContents, isDestroyed: () => false, isFocused: () => false };
   const sources: CaptureSource[] = [];
   const log = vi.fn();

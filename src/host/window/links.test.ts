@@ -4,6 +4,7 @@ import { linkIn, openExternally, ulmeraUrlToRoute } from "./links";
 test.each([
   ["ulmera://call/x?a=1#b", "/call/x?a=1#b"],
   ["ulmera:///call/x", "/call/x"],
+  ["ulmera:////elsewhere.test/x", "/elsewhere.test/x"],
   ["ulmera://", "/"],
   ["ULMERA://call/x", null],
   ["https://ulmera.test/call/x", null],

@@ -1,12 +1,16 @@
+import type { HostNews } from "@/lib/desktop-channels";
 import { type Host, liveWindow } from "../context";
 
 export const PROTOCOL = "ulmera";
 const scheme = `${PROTOCOL}://`;
 
-/** "ulmera://call/x" leads to the same place as "ulmera:///call/x". Null for any other address. */
+/**
+ * "ulmera://call/x" leads to the same place as "ulmera:///call/x", and no number of slashes to another
+ * server. Null for any other address.
+ */
 export function ulmeraUrlToRoute(url: string): string | null {
   if (!url.startsWith(scheme)) return null;
-  return url.slice(scheme.length).replace(/^(?!\/)/, "/");
+  return url.slice(scheme.length).replace(/^\/*/, "/");
 }
 
 /** The first link among a program's arguments. */
@@ -21,11 +25,15 @@ export function focusMainWindow(host: Host): void {
   window.focus();
 }
 
-/** While the page loads nobody listens there yet. */
-export function sendDeepLinkWhenReady(host: Host, url: string): void {
+/** What the page has to hear: while it loads nobody listens there yet. */
+export function sendWhenReady<Name extends "deep-link" | "download_done">(
+  host: Pick<Host, "mainWindow">,
+  name: Name,
+  news: HostNews[Name],
+): void {
   const page = liveWindow(host)?.webContents;
   if (!page) return;
-  const send = () => page.send("deep-link", url);
+  const send = () => page.send(name, news);
   if (page.isLoading()) page.once("did-finish-load", send);
   else send();
 }
@@ -35,7 +43,7 @@ export function handleDeepLink(host: Host, url: string): void {
   if (ulmeraUrlToRoute(url) === null) return;
   if (liveWindow(host)) {
     focusMainWindow(host);
-    sendDeepLinkWhenReady(host, url);
+    sendWhenReady(host, "deep-link", url);
   } else host.pendingDeepLink = url;
 }
 

@@ -20,14 +20,15 @@ class FakeWindow extends EventEmitter {
 test.each([
   ["a page that crashed comes back, and is counted", "crashed", false, 1],
   ["one that ended by itself stays away", "clean-exit", false, 0],
-  ["one that was killed with the program is no crash", "killed", true, 0],
-])("%s", (_, reason, isQuitting, times) => {
+  ["one that was killed with the system is no crash", "killed", true, 0],
+])("%s", (_, reason, isSystemEnding, times) => {
   const { host } = fakeHost();
   Object.assign(host.toolkit, { BrowserWindow: FakeWindow });
   const guard = new SessionGuard(`${host.userData}/guard.json`);
   const record = vi.spyOn(guard, "recordRendererCrash");
-  const { webContents } = createWindow(host, guard) as unknown as FakeWindow;
-  host.isQuitting = isQuitting;
+  const window = createWindow(host, guard) as unknown as FakeWindow;
+  const { webContents } = window;
+  if (isSystemEnding) window.emit("session-end");
   webContents.emit("render-process-gone", {}, { reason, exitCode: 15 });
   expect([record.mock.calls.length, webContents.reload.mock.calls.length]).toEqual([times, times]);
   rmSync(host.userData, { recursive: true });

@@ -89,8 +89,11 @@ export function createWindow(
     event.preventDefault();
     window.hide();
   });
-  // Windows ends its programs without asking them to quit.
-  window.on("session-end", () => guard.endSessionGuard());
+  // Windows ends its programs without asking them to quit. The page may be the first to go.
+  window.on("session-end", () => {
+    host.isQuitting = true;
+    guard.endSessionGuard();
+  });
   window.on("closed", () => {
     // A window that took its place stays.
     if (host.mainWindow === window) host.mainWindow = null;

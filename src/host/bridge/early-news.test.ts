@@ -1,10 +1,10 @@
 import { EventEmitter } from "node:events";
 import { expect, test } from "vitest";
-import { keepEarlyLinks } from "./early-links";
+import { keepEarlyNews } from "./early-news";
 
 test("a link waits for whoever listens first, and a newer one takes its place", () => {
   const host = new EventEmitter();
-  const follow = keepEarlyLinks((listener) => host.on("deep-link", listener));
+  const follow = keepEarlyNews((listener) => host.on("deep-link", listener), 1);
   const told: string[] = [];
   for (const link of ["ulmera://a", "ulmera://b"]) host.emit("deep-link", {}, link);
   const end = follow((link) => told.push(`first ${link}`));
