@@ -2,7 +2,6 @@ import {
   create,
   type DescMessage,
   type DescService,
-  fromBinary,
   type Message,
   type MessageInitShape,
   type MessageShape,
@@ -15,10 +14,10 @@ import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { methodPath } from "@/wire/frames";
 import { bundleFor } from "../records/bundle";
+import { readRequest } from "../rpc/requests";
 import type { Engine } from "./engine";
-import { invalid, notForGuests, unauthenticated, unimplemented } from "./refusals";
+import { notForGuests, unauthenticated, unimplemented } from "./refusals";
 import type { Transaction } from "./transaction";
-import { requireWellFormed } from "./well-formed";
 
 /** Who calls, as the access token says. */
 export type Caller = { userId: string; sessionId: string; kind: "user" | "bot" | "guest" };
@@ -125,7 +124,7 @@ export class MethodTable {
     if (!caller && !openToAll.has(path)) throw unauthenticated();
     if (caller?.kind === "guest" && !openToGuests.has(path)) throw notForGuests();
     const { input, output, handler } = entry;
-    const request = decode(input, payload);
+    const request = readRequest(input, payload);
     const base: CallBase = { me: caller?.userId ?? "", caller, origin };
     if (typeof handler === "function") {
       return this.#engine.transact((tx) => encode(tx, output, handler({ ...base, tx }, request)));
@@ -135,21 +134,6 @@ export class MethodTable {
       .waiting({ ...base, transact }, request)
       .then((answer) => transact((tx) => encode(tx, output, answer)));
   }
-}
-
-/** No text that people write comes near it, and what is longer would keep everybody waiting. */
-const LONGEST_REQUEST = 1024 * 1024;
-
-function decode(schema: DescMessage, payload: Uint8Array): Message {
-  if (payload.length > LONGEST_REQUEST) throw invalid("the request is too long");
-  let request: Message;
-  try {
-    request = fromBinary(schema, payload);
-  } catch {
-    throw invalid("the request can't be read");
-  }
-  requireWellFormed(schema, request);
-  return request;
 }
 
 /** Adds the records that the answer names, where the schema has a place for them. */

@@ -1,4 +1,3 @@
-import { fromBinary } from "@bufbuild/protobuf";
 import { SyncRequestSchema, SyncService } from "@proto/ulmera/v1/events/service_pb";
 import type { Frame } from "@proto/wsproto/transport/v1/transport_pb";
 import { CreditedSender, CreditReturner } from "@/wire/flow-control";
@@ -10,6 +9,7 @@ import type { SyncHub } from "../sync/hub";
 import type { SyncStream } from "../sync/sync-stream";
 import type { CallLine } from "./call-line";
 import type { Answer, Gate } from "./gate";
+import { readRequest } from "./requests";
 
 /** What calls need of the service. */
 export type RpcService = {
@@ -129,7 +129,7 @@ class SyncCall implements OpenCall {
   message(payload: Uint8Array): void {
     this.#returner.read(payload.length);
     try {
-      const request = fromBinary(SyncRequestSchema, payload);
+      const request = readRequest(SyncRequestSchema, payload);
       this.#stream.receive(this.#gate ? this.#gate.change(request, this.#caller) : request);
     } catch (error) {
       this.#line.fail(error);
