@@ -25,6 +25,7 @@ import { Media } from "./media/media";
 import { uploadLayout } from "./media/uploads";
 import { linkPreviews, previewLayout } from "./messages/link-previews";
 import { scheduledMessages } from "./messages/scheduled";
+import { searchLayout } from "./messages/search-index";
 import { fetchFromWeb } from "./messages/web-pages/public-web";
 import { WebPages } from "./messages/web-pages/web-pages";
 import { makeMethods } from "./methods";
@@ -78,6 +79,7 @@ export async function startService(
     endingLayout,
     uploadLayout,
     withdrawnLayout,
+    searchLayout,
   ]);
   const media = new Media(engine, join(options.data, "media"));
   const tokens = new AccessTokens(engine);

@@ -85,10 +85,12 @@ export class Database {
   /** Deletes everything and makes the tables of a layout, all or nothing. */
   reset(layouts: readonly string[], version: number): void {
     this.transaction(() => {
+      // A virtual table takes those along in which it keeps its data.
       const tables = this.all<{ name: string }>(
-        "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
+        `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
+          ORDER BY sql LIKE 'CREATE VIRTUAL%' DESC`,
       );
-      for (const { name } of tables) this.exec(`DROP TABLE "${name}"`);
+      for (const { name } of tables) this.exec(`DROP TABLE IF EXISTS "${name}"`);
       for (const layout of layouts) this.exec(layout);
       this.exec(`PRAGMA user_version = ${version}`);
     });

@@ -7,6 +7,7 @@ import { EventLog, eventLogLayout } from "./event-log";
 import { IdSource } from "./ids";
 import { type Limits, usualLimits } from "./limits";
 import { type LiveView, type Outcome, Transaction } from "./transaction";
+import { Turns } from "./turns";
 
 /** The open connections: asked while a call works, told when its events are durable. */
 export type Hub = LiveView & { deliver(outcome: Outcome): void };
@@ -41,6 +42,7 @@ export class Engine {
   readonly database: Database;
   readonly tables: Tables;
   readonly log: EventLog;
+  readonly turns = new Turns();
   /** The directory held nothing, or nothing of this layout: it wants to be seeded. */
   readonly isNew: boolean;
   readonly #ids = new IdSource();
@@ -124,6 +126,7 @@ export class Engine {
   }
 
   close(): void {
+    this.turns.stop();
     this.database.close();
   }
 

@@ -18,6 +18,7 @@ import { readRequest } from "../rpc/requests";
 import type { Engine } from "./engine";
 import { notForGuests, unauthenticated, unimplemented } from "./refusals";
 import type { Transaction } from "./transaction";
+import type { Steps, Turns } from "./turns";
 
 /** Who calls, as the access token says. */
 export type Caller = { userId: string; sessionId: string; kind: "user" | "bot" | "guest" };
@@ -33,6 +34,8 @@ type CallBase = {
 export type Call = CallBase & { tx: Transaction };
 /** A call that has to wait for something. It changes data only through `transact`. */
 export type WaitingCall = CallBase & { transact: Engine["transact"] };
+/** A call that looks at so much that others have to be served meanwhile. Each look is of one moment. */
+export type LongCall = CallBase & { look: Engine["look"] };
 
 type Command<Request extends DescMessage, Answer extends DescMessage> = (
   call: Call,
@@ -43,12 +46,19 @@ type Waiting<Request extends DescMessage, Answer extends DescMessage> = {
   waiting: (call: WaitingCall, request: MessageShape<Request>) => Promise<MessageInitShape<Answer>>;
 };
 
+type Long<Request extends DescMessage, Answer extends DescMessage> = {
+  steps: (call: LongCall, request: MessageShape<Request>) => Steps<MessageInitShape<Answer>>;
+};
+
+type Handler<Request extends DescMessage, Answer extends DescMessage> =
+  Command<Request, Answer> | Waiting<Request, Answer> | Long<Request, Answer>;
+
 type UnaryHandler<Method> = Method extends {
   methodKind: "unary";
   input: infer Request extends DescMessage;
   output: infer Answer extends DescMessage;
 }
-  ? Command<Request, Answer> | Waiting<Request, Answer>
+  ? Handler<Request, Answer>
   : never;
 
 /** What a room of the service offers: some methods of one service, by their names. */
@@ -59,7 +69,7 @@ export type Handlers<Service extends DescService> = {
 type Entry = {
   input: DescMessage;
   output: DescMessage;
-  handler: Command<DescMessage, DescMessage> | Waiting<DescMessage, DescMessage> | undefined;
+  handler: Handler<DescMessage, DescMessage> | undefined;
 };
 
 /** Answer without a token; everything else needs one. */
@@ -108,11 +118,15 @@ export class MethodTable {
     }
   }
 
+  get turns(): Turns {
+    return this.#engine.turns;
+  }
+
   has(path: string): boolean {
     return this.#entries.has(path);
   }
 
-  /** Runs a method. A command has done its work when this returns; only waiting ones take longer. */
+  /** Runs a method. A command has done its work when this returns; others take longer. */
   call(
     path: string,
     payload: Uint8Array,
@@ -128,6 +142,12 @@ export class MethodTable {
     const base: CallBase = { me: caller?.userId ?? "", caller, origin };
     if (typeof handler === "function") {
       return this.#engine.transact((tx) => encode(tx, output, handler({ ...base, tx }, request)));
+    }
+    const look: Engine["look"] = (at) => this.#engine.look(at);
+    if ("steps" in handler) {
+      return this.turns
+        .run(base.me, handler.steps({ ...base, look }, request))
+        .then((answer) => look((tx) => encode(tx, output, answer)));
     }
     const transact: Engine["transact"] = (work) => this.#engine.transact(work);
     return handler

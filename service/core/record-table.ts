@@ -30,7 +30,10 @@ export class RecordTable<Schema extends DescMessage> {
     this.#shape = shape;
     const names = Object.keys(shape.columns);
     const places = names.map(() => "?").join(", ");
-    this.#put = `INSERT OR REPLACE INTO ${shape.name} (${names.join(", ")}, body) VALUES (${places}, ?)`;
+    const changed = [...names.slice(shape.key), "body"].map((name) => `${name} = excluded.${name}`);
+    // Not REPLACE: a record keeps its row, by which others know it.
+    this.#put = `INSERT INTO ${shape.name} (${names.join(", ")}, body) VALUES (${places}, ?)
+      ON CONFLICT (${names.slice(0, shape.key).join(", ")}) DO UPDATE SET ${changed.join(", ")}`;
     this.#byKey = names
       .slice(0, shape.key)
       .map((name) => `${name} = ?`)

@@ -175,5 +175,7 @@ export const eventMethods: Handlers<typeof EventService> = {
     };
   },
 
-  getAgenda: ({ tx, me }, { fromMs, toMs }) => agendaOf(tx, me, Number(fromMs), Number(toMs)),
+  getAgenda: {
+    steps: (call, { fromMs, toMs }) => agendaOf(call, Number(fromMs), Number(toMs)),
+  },
 };

@@ -197,7 +197,8 @@ function* seriesDays(rule: Rule, first: Day, from: Day, last: Day): Generator<Da
   const periodsBefore = Math.floor((from - first) / (longestPeriod[frequency] * interval)) - 1;
   for (let index = count === 0 ? Math.max(0, periodsBefore) : 0; ; index++) {
     const span = period(whole, first, index);
-    if (span[0] > last) return;
+    // Beyond the calendar there are no days, and nothing that could be compared.
+    if (!(span[0] <= last)) return;
     for (const day of daysOf(whole, span)) {
       if (day <= first) continue;
       if (left-- <= 0) return;

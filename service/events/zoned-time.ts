@@ -42,13 +42,32 @@ export function wallTime(ms: number, zone: string): number {
   return Date.UTC(year, month - 1, day, hour, minute, second) + (((ms % 1000) + 1000) % 1000);
 }
 
+/** Moments of a zone whose distance from UTC is known; a series asks for the same ones at every look. */
+const KEPT = 10_000;
+const offsets = new Map<string, Map<number, number>>();
+
+/** How far a clock of the zone is ahead of UTC. */
+function offsetAt(ms: number, zone: string): number {
+  let known = offsets.get(zone);
+  if (!known || known.size >= KEPT) {
+    known = new Map();
+    offsets.set(zone, known);
+  }
+  let offset = known.get(ms);
+  if (offset === undefined) {
+    offset = wallTime(ms, zone) - ms;
+    known.set(ms, offset);
+  }
+  return offset;
+}
+
 /**
  * The moment at which the clock on the wall shows this. What it shows twice, when clocks are set back,
  * is the first time; what it leaves out, when they are set forward, comes as much later.
  */
 export function momentOf(wall: number, zone: string): number {
-  const offsetAt = (ms: number) => wallTime(ms, zone) - ms;
-  const before = wall - offsetAt(wall - DAY_MS);
-  const after = wall - offsetAt(wall + DAY_MS);
+  const before = wall - offsetAt(wall - DAY_MS, zone);
+  const after = wall - offsetAt(wall + DAY_MS, zone);
+  if (before === after) return before;
   return wallTime(before, zone) !== wall && wallTime(after, zone) === wall ? after : before;
 }

@@ -1,78 +1,168 @@
 import { ContentKind, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
-import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import type { SearchMessagesRequest, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { requireReader } from "../chats/access";
+import type { SqlValue } from "../core/database";
 import { idText } from "../core/ids";
-import type { Handlers } from "../core/methods";
-import { cutPage, pageOf } from "../core/paging";
+import type { Handlers, LongCall } from "../core/methods";
+import { cutPage, type Page, pageOf } from "../core/paging";
 import type { Transaction } from "../core/transaction";
-
-/** "Ёлка" is written "елка" as well. */
-const asSought = (text: string): string => `replace(${text}, 'ё', 'е')`;
+import type { Steps } from "../core/turns";
+import { fewRowsWith, soughtText } from "./search-index";
 
 /**
- * ?1: the words, each of which may stand anywhere in the text, in a title or in the name of a file; ?2:
- * the wanted kinds, ?3: whether links among other kinds are wanted too. Service messages, texts without
- * words, are never found.
+ * The first value holds the words, each of which may stand anywhere; the next ones the wanted kinds, and
+ * whether links among other kinds are wanted too. Service messages, texts without words, are never found.
  */
 const fits = `deleted = 0 AND (kind <> ${ContentKind.TEXT} OR words <> '')
   AND (?2 = '[]' OR kind IN (SELECT value FROM json_each(?2)) OR (?3 AND link))
-  AND NOT EXISTS (SELECT 1 FROM json_each(?1) AS word WHERE NOT (
-    instr(${asSought("messages.words")}, word.value)
-    OR EXISTS (SELECT 1 FROM polls WHERE polls.timeline = messages.timeline
-      AND polls.message = messages.id AND instr(${asSought("polls.words")}, word.value))
-    OR EXISTS (SELECT 1 FROM todos WHERE todos.timeline = messages.timeline
-      AND todos.message = messages.id AND instr(${asSought("todos.words")}, word.value))
-    OR EXISTS (SELECT 1 FROM json_each(messages.files) AS sent JOIN files ON files.id = sent.value
-      WHERE instr(${asSought("files.name")}, word.value))))`;
+  AND (?1 = '[]' OR (SELECT min(instr(sought.words, word.value))
+    FROM json_each(?1) AS word, (SELECT ${soughtText} AS words) AS sought))`;
+
+/** Twenty words find a message as well as all of a page that somebody pasted. */
+const MOST_WORDS = 20;
+/** Messages that one step passes. */
+const STEP = 1000;
+
+function wordsIn(query: string): string[] {
+  const words = query
+    .toLowerCase()
+    .replaceAll("ё", "е")
+    .split(/[\s\p{Cc}]+/u);
+  const longestFirst = [...new Set(words)].sort((a, b) => b.length - a.length);
+  return longestFirst.filter(Boolean).slice(0, MOST_WORDS);
+}
+
+type Place = readonly (string | number)[];
+
+/** Messages in an order, the newest first, by their places in it. */
+type Order = {
+  columns: readonly string[];
+  /** Behind all messages. */
+  start: Place;
+  placeOf(message: Message): Place;
+  /** What the order holds; more than is searched, when that is a part of all timelines. */
+  holds: string;
+  values: readonly SqlValue[];
+};
+
+const orderIn = (timelineId: string): Order => ({
+  columns: ["id"],
+  start: [Number.MAX_SAFE_INTEGER],
+  placeOf: ({ msgId }) => [Number(msgId)],
+  holds: "timeline = ?",
+  values: [timelineId],
+});
+
+const orderOfAll: Order = {
+  columns: ["created", "timeline", "id"],
+  start: [Number.MAX_SAFE_INTEGER, "", 0],
+  placeOf: ({ createdAtMs, timelineId, msgId }) => [
+    Number(createdAtMs),
+    idText(timelineId),
+    Number(msgId),
+  ],
+  holds: "true",
+  values: [],
+};
 
 /** The timelines of the chats and topics that a person belongs to, without those of their calls. */
-const myTimelines = `SELECT chats.timeline FROM participants
-  JOIN chats ON chats.id = participants.chat OR chats.parent = participants.chat
-  WHERE participants.user = ?4`;
+const timelinesOf = (tx: Transaction, me: string): string[] =>
+  tx.database
+    .all<{ timeline: string }>(
+      `SELECT chats.timeline FROM participants
+        JOIN chats ON chats.id = participants.chat OR chats.parent = participants.chat
+        WHERE participants.user = ?`,
+      me,
+    )
+    .map(({ timeline }) => timeline);
+
+const places = (place: Place) => `(${place.map(() => "?").join(", ")})`;
+
+/**
+ * Finds a page of messages, and one more. Rare words lead to their messages; common ones are met soon on
+ * the way back from the newest.
+ */
+function* found(
+  call: LongCall,
+  { query, filters }: SearchMessagesRequest,
+  { columns, holds, values }: Order,
+  timelines: readonly string[],
+  page: Page,
+): Steps<Message[]> {
+  const { look } = call;
+  const words = wordsIn(query);
+  const withLinks = filters.includes(ContentKind.LINK) ? 1 : 0;
+  const wanted = [JSON.stringify(words), JSON.stringify(filters), withLinks];
+  // With the sign before it, a column leads to no index.
+  const isWanted = `${fits} AND +timeline IN (SELECT value FROM json_each(?4))`;
+  const newestFirst = `ORDER BY ${columns.map((column) => `${column} DESC`).join(", ")}`;
+  const place = `(${columns.join(", ")})`;
+  const rows = yield* fewRowsWith(call, words);
+  if (rows) {
+    return look((tx) =>
+      tx.tables.messages.where(
+        `${isWanted} AND (+${columns.join(", +")}) < ${places(page.after)}
+          AND rowid IN (SELECT value FROM json_each(?)) ${newestFirst} LIMIT ?`,
+        ...wanted,
+        JSON.stringify(timelines),
+        ...page.after,
+        JSON.stringify(rows),
+        page.limit + 1,
+      ),
+    );
+  }
+  const messages: Message[] = [];
+  let before: Place | undefined = page.after;
+  while (before && messages.length <= page.limit) {
+    const last: Place = before;
+    before = look((tx) => {
+      const next = tx.database.one<Record<string, string | number>>(
+        `SELECT ${columns.join(", ")} FROM messages WHERE ${holds} AND ${place} < ${places(last)}
+          ${newestFirst} LIMIT 1 OFFSET ${STEP}`,
+        ...values,
+        ...last,
+      );
+      const end = next && columns.map((column) => next[column] as string | number);
+      messages.push(
+        ...tx.tables.messages.where(
+          `${isWanted} AND ${holds} AND ${place} < ${places(last)}
+            ${end ? `AND ${place} >= ${places(end)}` : ""} ${newestFirst} LIMIT ?`,
+          ...wanted,
+          JSON.stringify(timelines),
+          ...values,
+          ...last,
+          ...(end ?? []),
+          page.limit + 1 - messages.length,
+        ),
+      );
+      return end;
+    });
+    yield;
+  }
+  return messages;
+}
 
 /** The polls and to-do lists of messages that may come from many timelines. */
-function listsOf(tx: Transaction, messages: readonly Message[]) {
+function listsOf({ tables }: Transaction, messages: readonly Message[]) {
   const keys = messages.map(({ timelineId, msgId }) => [idText(timelineId), msgId] as const);
   return {
-    polls: keys.flatMap((key) => tx.tables.polls.get(...key) ?? []),
-    todos: keys.flatMap((key) => tx.tables.todos.get(...key) ?? []),
+    polls: keys.flatMap((key) => tables.polls.get(...key) ?? []),
+    todos: keys.flatMap((key) => tables.todos.get(...key) ?? []),
   };
 }
 
 export const searchMethods: Handlers<typeof TimelineService> = {
-  searchMessages({ tx, me }, request) {
-    const { query, filters } = request;
-    const withLinks = filters.includes(ContentKind.LINK) ? 1 : 0;
-    const words = query.trim().toLowerCase().replaceAll("ё", "е").split(/\s+/);
-    const wanted = [JSON.stringify(words), JSON.stringify(filters), withLinks];
-    const timelineId = idText(request.timelineId);
-    if (timelineId) {
-      requireReader(tx, timelineId, me);
-      const page = pageOf(request.page, 50, [Number.MAX_SAFE_INTEGER]);
-      const found = tx.tables.messages.where(
-        `${fits} AND timeline = ?4 AND id < ?5 ORDER BY id DESC LIMIT ?6`,
-        ...wanted,
-        timelineId,
-        ...page.after,
-        page.limit + 1,
-      );
-      const cut = cutPage(found, page, ({ msgId }) => [Number(msgId)]);
-      return { messages: cut.rows, ...listsOf(tx, cut.rows), page: cut.page };
-    }
-    const page = pageOf(request.page, 50, [Number.MAX_SAFE_INTEGER, "", 0]);
-    const found = tx.tables.messages.where(
-      `${fits} AND timeline IN (${myTimelines}) AND (created, timeline, id) < (?5, ?6, ?7)
-        ORDER BY created DESC, timeline DESC, id DESC LIMIT ?8`,
-      ...wanted,
-      me,
-      ...page.after,
-      page.limit + 1,
-    );
-    const cut = cutPage(found, page, ({ createdAtMs, timelineId, msgId }) => [
-      Number(createdAtMs),
-      idText(timelineId),
-      Number(msgId),
-    ]);
-    return { messages: cut.rows, ...listsOf(tx, cut.rows), page: cut.page };
+  searchMessages: {
+    *steps(call, request) {
+      const { look, me } = call;
+      const timelineId = idText(request.timelineId);
+      if (timelineId) look((tx) => requireReader(tx, timelineId, me));
+      const order = timelineId ? orderIn(timelineId) : orderOfAll;
+      const timelines = timelineId ? [timelineId] : look((tx) => timelinesOf(tx, me));
+      const page = pageOf<Place>(request.page, 50, order.start);
+      const messages = yield* found(call, request, order, timelines, page);
+      const cut = cutPage(messages, page, order.placeOf);
+      return { messages: cut.rows, ...look((tx) => listsOf(tx, cut.rows)), page: cut.page };
+    },
   },
 };

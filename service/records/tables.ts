@@ -193,6 +193,7 @@ const shapes = {
       "timeline, pinned, id",
       "timeline, quotes",
       "timeline, album",
+      "created, timeline, id",
     ],
   }),
   /** owner: the timeline, like those of to-do lists, votes and threads. */

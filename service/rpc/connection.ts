@@ -2,16 +2,24 @@ import { type Frame, Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import type { WebSocket } from "ws";
 import { decodeFrame, encodeFrame, TIMEOUT_HEADER } from "@/wire/frames";
 import { StatusCode } from "@/wire/status-error";
+import type { Who } from "../core/turns";
 import { CallLine } from "./call-line";
 import { callerOf, type OpenCall, openCall, type RpcService } from "./calls";
+
+/** What one person has asked for and waits, before the line isn't listened to for a while. */
+const MOST_WAITING = 200;
+
+/** `who` is served for it. */
+type OpenedCall = { call: OpenCall; line: CallLine; who: Who };
 
 /** One client's socket with its calls. */
 export class Connection {
   readonly #socket: WebSocket;
   readonly #service: RpcService;
   readonly #origin: string;
-  readonly #calls = new Map<number, { call: OpenCall; line: CallLine }>();
+  readonly #calls = new Map<number, OpenedCall>();
   readonly #usedIds = new Set<number>();
+  #isPaused = false;
 
   /** `origin`: the service's address as the client reached it. */
   constructor(socket: WebSocket, service: RpcService, origin: string) {
@@ -36,20 +44,27 @@ export class Connection {
     }
     const open = this.#calls.get(frame.streamId);
     if (!open) return;
-    switch (frame.kind) {
-      case Kind.MSG:
-        open.call.message(frame.payload);
-        break;
-      case Kind.HALF_CLOSE:
-        open.call.halfClose();
-        break;
-      case Kind.WINDOW_UPDATE:
-        open.call.grant(frame.window);
-        break;
-      case Kind.RST:
-        open.line.forget();
-        break;
-    }
+    if (frame.kind === Kind.RST) open.line.forget();
+    else this.#inTurn(open, frame);
+  }
+
+  /** What a call is told, in the order in which it came and as soon as its caller is served. */
+  #inTurn(open: OpenedCall, { streamId, kind, payload, window }: Frame): void {
+    const { turns } = this.#service.methods;
+    const { call, who } = open;
+    turns.take(who, () => {
+      if (this.#calls.get(streamId) !== open) return;
+      if (kind === Kind.MSG) call.message(payload);
+      else if (kind === Kind.HALF_CLOSE) call.halfClose();
+      else if (kind === Kind.WINDOW_UPDATE) call.grant(window);
+    });
+    if (this.#isPaused || turns.waiting(who) < MOST_WAITING) return;
+    this.#isPaused = true;
+    this.#socket.pause();
+    turns.take(who, () => {
+      this.#isPaused = false;
+      this.#socket.resume();
+    });
   }
 
   #open({ streamId, method, headers }: Frame): void {
@@ -60,7 +75,7 @@ export class Connection {
       const caller = callerOf(this.#service.tokens, headers);
       if (caller) this.#service.gate?.connected(this.#socket, caller);
       const call = openCall(this.#service, method, caller, this.#origin, line);
-      this.#calls.set(streamId, { call, line });
+      this.#calls.set(streamId, { call, line, who: caller?.userId ?? this });
       line.onEnd(() => this.#calls.delete(streamId));
       endAfter(line, Number(headers[TIMEOUT_HEADER]));
     } catch (error) {
