@@ -29,6 +29,10 @@ export function planReminder(tx: Transaction, event: ChatEvent, afterMs: number)
   tx.database.run("INSERT INTO reminders (event, occursAtMs) VALUES (?, ?)", eventId, next);
 }
 
+const plannedAt = (tx: Transaction, eventId: string): number | undefined =>
+  tx.database.one<{ at: number }>("SELECT occursAtMs AS at FROM reminders WHERE event = ?", eventId)
+    ?.at;
+
 function remind(tx: Transaction, event: ChatEvent, occursAtMs: number): void {
   const { id, chatId, title, durationMin } = event;
   // The service may have stood still meanwhile.
@@ -47,17 +51,20 @@ export const reminders = (engine: Engine): DueJob => ({
     const first = engine.database.one<{ atMs: number | null }>(sql)?.atMs;
     return first == null ? null : first - BEFORE_MS;
   },
-  run: (now) =>
-    engine.transact((tx) => {
-      const due = tx.database.all<{ event: string; occursAtMs: number }>(
-        "SELECT event, occursAtMs FROM reminders WHERE occursAtMs <= ?",
-        now + BEFORE_MS,
-      );
-      for (const { event: eventId, occursAtMs } of due) {
+  *run(now) {
+    const due = engine.database.all<{ event: string; occursAtMs: number }>(
+      "SELECT event, occursAtMs FROM reminders WHERE occursAtMs <= ?",
+      now + BEFORE_MS,
+    );
+    for (const { event: eventId, occursAtMs } of due) {
+      engine.transact((tx) => {
         const event = tx.tables.chatEvents.get(eventId);
-        if (!event) continue;
+        // It may have been moved or deleted meanwhile.
+        if (!event || plannedAt(tx, eventId) !== occursAtMs) return;
         for (const at of occurrences(event, occursAtMs, now + BEFORE_MS + 1)) remind(tx, event, at);
         planReminder(tx, event, now);
-      }
-    }),
+      });
+      yield;
+    }
+  },
 });

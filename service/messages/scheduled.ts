@@ -73,7 +73,7 @@ export function scheduledMessages(engine: Engine): DueJob {
   return {
     next: () =>
       database.one<{ due: number | null }>("SELECT MIN(sendAt) AS due FROM scheduled")?.due ?? null,
-    run(now) {
+    *run(now) {
       const due = database.all<{ id: string; user: string }>(
         "SELECT id, user FROM scheduled WHERE sendAt <= ? ORDER BY sendAt, id",
         now,
@@ -88,6 +88,7 @@ export function scheduledMessages(engine: Engine): DueJob {
           if (error instanceof Refusal) engine.transact((tx) => takeOut(tx, user, id));
           else console.error(error);
         }
+        yield;
       }
     },
   };
