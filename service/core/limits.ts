@@ -1,3 +1,19 @@
+/**
+ * What a field of each kind holds at most, whatever is asked for: nobody's request makes the others wait.
+ * Where less is taken, it's said there.
+ */
+export const roomFor = {
+  /** UTF-16 code units. */
+  text: 8192,
+  /** Accents and their like on one letter. Scripts need up to five; hundreds stop whoever draws them. */
+  marks: 16,
+  /** Entries. */
+  list: 1000,
+  bytes: 1024,
+  /** The whole request. A subscription to all streams of 5,000 chats takes two thirds of it. */
+  request: 1024 * 1024,
+} as const;
+
 /** How often people may do something. Tests change these to meet the refusals. */
 export type Limits = {
   /** Messages that one person may send to a timeline within a few seconds. */

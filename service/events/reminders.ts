@@ -4,6 +4,7 @@ import type { DueJob } from "../core/due-work";
 import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
+import type { Steps } from "../core/turns";
 import { notify } from "../notifications/notify";
 import { Answers } from "./answers";
 import { occurrences } from "./recurrence";
@@ -44,27 +45,29 @@ function remind(tx: Transaction, event: ChatEvent, occursAtMs: number): void {
   }
 }
 
-/** Tells people a quarter of an hour before what they go to. */
+/** Tells people a quarter of an hour before what they go to, event by event. */
+export function* remindOfDue(engine: Engine, now: number): Steps {
+  const due = engine.database.all<{ event: string; occursAtMs: number }>(
+    "SELECT event, occursAtMs FROM reminders WHERE occursAtMs <= ?",
+    now + BEFORE_MS,
+  );
+  for (const { event: eventId, occursAtMs } of due) {
+    engine.transact((tx) => {
+      const event = tx.tables.chatEvents.get(eventId);
+      // It may have been moved or deleted meanwhile.
+      if (!event || plannedAt(tx, eventId) !== occursAtMs) return;
+      for (const at of occurrences(event, occursAtMs, now + BEFORE_MS + 1)) remind(tx, event, at);
+      planReminder(tx, event, now);
+    });
+    yield;
+  }
+}
+
 export const reminders = (engine: Engine): DueJob => ({
   next: () => {
     const sql = "SELECT MIN(occursAtMs) AS atMs FROM reminders";
     const first = engine.database.one<{ atMs: number | null }>(sql)?.atMs;
     return first == null ? null : first - BEFORE_MS;
   },
-  *run(now) {
-    const due = engine.database.all<{ event: string; occursAtMs: number }>(
-      "SELECT event, occursAtMs FROM reminders WHERE occursAtMs <= ?",
-      now + BEFORE_MS,
-    );
-    for (const { event: eventId, occursAtMs } of due) {
-      engine.transact((tx) => {
-        const event = tx.tables.chatEvents.get(eventId);
-        // It may have been moved or deleted meanwhile.
-        if (!event || plannedAt(tx, eventId) !== occursAtMs) return;
-        for (const at of occurrences(event, occursAtMs, now + BEFORE_MS + 1)) remind(tx, event, at);
-        planReminder(tx, event, now);
-      });
-      yield;
-    }
-  },
+  run: (now) => remindOfDue(engine, now),
 });

@@ -1,5 +1,6 @@
 import { isRecord } from "@/lib/is-record";
 import type { Engine } from "../core/engine";
+import { roomFor } from "../core/limits";
 import { IdentityError, type Language } from "./errors";
 import type { Mail } from "./mailbox";
 import type { Client } from "./sessions";
@@ -19,7 +20,10 @@ export class Fields {
 
   /** Empty when absent. */
   text(name: string): string {
-    return this.#read(name, "", (value) => typeof value === "string");
+    const text = this.#read(name, "", (value) => typeof value === "string");
+    if (text.length > roomFor.text)
+      throw new IdentityError("too_long", { details: { field: name } });
+    return text;
   }
 
   number(name: string): number {

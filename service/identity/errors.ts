@@ -13,6 +13,11 @@ const errors = {
     "Запрос не удалось прочитать. Обновите страницу и попробуйте ещё раз.",
     "The request could not be read. Reload the page and try again.",
   ],
+  too_long: [
+    400,
+    "То, что вы ввели, слишком длинное. Сократите и попробуйте ещё раз.",
+    "What you entered is too long. Shorten it and try again.",
+  ],
   invalid_email: [400, "Проверьте адрес почты.", "Check the email address."],
   invalid_grant: [
     400,

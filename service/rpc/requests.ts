@@ -20,22 +20,8 @@ import { CommitBotCursorsRequestSchema } from "@proto/ulmera/v1/rpc/bot_pb";
 import { UpsertFolderRequestSchema } from "@proto/ulmera/v1/rpc/chat_pb";
 import { SearchMessagesRequestSchema } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { UpdateSettingsRequestSchema } from "@proto/ulmera/v1/rpc/user_pb";
+import { roomFor } from "../core/limits";
 import { invalid, Refusal } from "../core/refusals";
-
-/**
- * What a field of each kind holds at most, whatever the request: nobody's request makes the others wait.
- * Methods that take less say so themselves.
- */
-const most = {
-  /** The whole request. A subscription to all streams of 5,000 chats has two thirds of it. */
-  request: 1024 * 1024,
-  /** UTF-16 code units. */
-  text: 8192,
-  /** Accents and their like on one letter. Scripts need up to five; hundreds stop whoever draws them. */
-  marks: 16,
-  list: 1000,
-  bytes: 1024,
-} as const;
 
 const STREAMS = 20_000;
 
@@ -78,7 +64,7 @@ export function readRequest<Schema extends DescMessage>(
   schema: Schema,
   payload: Uint8Array,
 ): MessageShape<Schema> {
-  if (payload.length > most.request) throw invalid("the request is too long");
+  if (payload.length > roomFor.request) throw invalid("the request is too long");
   try {
     lookThrough(checkOf(schema), new BinaryReader(payload), payload.length);
     return fromBinary(schema, payload, { readUnknownFields: false });
@@ -121,7 +107,7 @@ function checkOf(schema: DescMessage): MessageCheck {
   checks.set(schema, check);
   for (const field of schema.fields) {
     const isList = field.fieldKind === "list";
-    const entries = isList ? (larger.get(field) ?? most.list) : 1;
+    const entries = isList ? (larger.get(field) ?? roomFor.list) : 1;
     check.set(field.number, { name: field.name, isList, most: entries, ...valueCheck(field) });
   }
   return check;
@@ -138,9 +124,9 @@ function valueCheck(field: DescField): Pick<FieldCheck, "wire" | "look"> {
   if (field.enum) return { wire: WireType.Varint, look: knownValue(name, field.enum) };
   switch (scalar) {
     case ScalarType.STRING:
-      return { wire: WireType.LengthDelimited, look: shortText(name, room ?? most.text) };
+      return { wire: WireType.LengthDelimited, look: shortText(name, room ?? roomFor.text) };
     case ScalarType.BYTES:
-      return { wire: WireType.LengthDelimited, look: fewBytes(name, room ?? most.bytes) };
+      return { wire: WireType.LengthDelimited, look: fewBytes(name, room ?? roomFor.bytes) };
     case ScalarType.INT64:
       if (name.endsWith("_ms")) return { wire: WireType.Varint, look: possibleTime(name) };
       break;
@@ -190,7 +176,7 @@ const possibleTime =
   };
 
 /** Also with signs between them that nobody sees, which end no letter. */
-const pileOfMarks = new RegExp(`(?:\\p{M}\\p{Cf}*){${most.marks + 1}}`, "u");
+const pileOfMarks = new RegExp(`(?:\\p{M}\\p{Cf}*){${roomFor.marks + 1}}`, "u");
 const utf8 = new TextDecoder();
 
 const shortText =
@@ -199,9 +185,9 @@ const shortText =
     const bytes = reader.bytes();
     // A code unit takes up to three bytes, and a mark at least two.
     const isLong = bytes.length > 3 * longest;
-    const text = isLong || bytes.length <= 2 * most.marks ? "" : utf8.decode(bytes);
+    const text = isLong || bytes.length <= 2 * roomFor.marks ? "" : utf8.decode(bytes);
     if (isLong || text.length > longest) throw invalid(`${name}: more than ${longest} characters`);
     if (text.length < bytes.length && pileOfMarks.test(text)) {
-      throw invalid(`${name}: more than ${most.marks} marks on one letter`);
+      throw invalid(`${name}: more than ${roomFor.marks} marks on one letter`);
     }
   };

@@ -6,6 +6,8 @@ import type { Flow } from "./steps";
 /** `token` is a hash; `approvals` are addresses that may register although it takes a request. */
 export const authFlowLayout = `
   CREATE TABLE auth_flows (token TEXT PRIMARY KEY, body TEXT, expiresAtMs INTEGER) WITHOUT ROWID;
+  CREATE INDEX auth_flows_by_end ON auth_flows (expiresAtMs);
+  CREATE INDEX auth_flows_of_account ON auth_flows (body ->> 'accountId');
   CREATE TABLE approvals (email TEXT PRIMARY KEY) WITHOUT ROWID;
 `;
 

@@ -1,6 +1,6 @@
 import { RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import type { Engine } from "../../core/engine";
-import { reminders } from "../../events/reminders";
+import { remindOfDue } from "../../events/reminders";
 import type { Person } from "../cast";
 import { refOf, type Talk } from "../talk";
 import type { World } from "../world";
@@ -69,9 +69,7 @@ export function tellMeetings(
     durationMin: 90,
   };
   meet(day(3, "16:00"), emily, cast.emily, recording, [GOING, cast.emily, anna]);
-  story.at(day(1, "14:45"), () =>
-    reminders(engine).run(engine.clock.now(), new AbortController().signal),
-  );
+  story.at(day(1, "14:45"), () => Array.from(remindOfDue(engine, engine.clock.now())));
 
   const safari = {
     title: "Soup safari",
