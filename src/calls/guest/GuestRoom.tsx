@@ -18,7 +18,7 @@ export function GuestRoom({ call, place }: Props) {
   const { callId, timelineId, livekitToken, livekitUrl } = place;
   useEffect(
     () =>
-      openCallRoom({ livekitToken, livekitUrl, mediaPolicy: null }, (reason) => {
+      openCallRoom({ livekitToken, livekitUrl, mediaPolicy: null }, ({ reason }) => {
         const { clientInitiated, participantRemoved } = disconnectReasons;
         if (reason !== clientInitiated)
           call.outOfRoom({ isRemoved: reason === participantRemoved });

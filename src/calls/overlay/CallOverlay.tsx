@@ -19,8 +19,7 @@ export function CallOverlay() {
   }, [isConnecting]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each session has an instance of its own
   useEffect(() => {
-    if (activeSession)
-      return openCallRoom(activeSession, (reason) => outOfRoom(instanceId, reason));
+    if (activeSession) return openCallRoom(activeSession, (end) => outOfRoom(instanceId, end));
   }, [instanceId]);
 
   if (!activeSession && !isConnecting) return null;

@@ -1,2 +1,2 @@
 export { CallSessionWiring } from "./CallSessionWiring";
-export { loadCallRoom, openCallRoom, type RoomPass } from "./open-call-room";
+export { loadCallRoom, openCallRoom, type RoomEnd, type RoomPass } from "./open-call-room";

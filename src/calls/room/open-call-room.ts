@@ -7,6 +7,14 @@ import { pageLog } from "@/telemetry/page-log";
 /** What the service has told the page about its way into a room. */
 export type RoomPass = Pick<CallSession, "livekitToken" | "livekitUrl" | "mediaPolicy">;
 
+/** How a room ended for this page. */
+export type RoomEnd = {
+  /** See `disconnectReasons`. */
+  readonly reason: number | null;
+  /** Once it had let the page in. */
+  readonly wasIn: boolean;
+};
+
 const loadLibrary = () => import("./live-room");
 
 /** Begins to load what a room needs, while the service still answers. */
@@ -20,13 +28,14 @@ export function loadCallRoom(): void {
  */
 export function openCallRoom(
   { livekitToken, livekitUrl, mediaPolicy }: RoomPass,
-  onOut: (reason: number | null) => void,
+  onOut: (end: RoomEnd) => void,
 ): Unsubscribe {
   let room: MediaRoom | undefined;
   let isOver = false;
   let isOut = false;
+  let wasIn = false;
   const goOut = (reason: number | null) => {
-    if (!isOut) onOut(reason);
+    if (!isOut) onOut({ reason, wasIn });
     isOut = true;
   };
   const open = async () => {
@@ -36,6 +45,7 @@ export function openCallRoom(
     const live = new LiveRoom(mediaPolicy);
     room = live;
     live.listen((event) => {
+      if (event.type === "connected") wasIn = true;
       if (event.type === "disconnected") goOut(event.reason);
     });
     mediaRoomStore.set(live);

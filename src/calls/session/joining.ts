@@ -5,8 +5,6 @@ import {
   CallMinimizedMode,
   type CallSession,
   callStateStore,
-  endCallSessionLocally,
-  markCallLeftBySelf,
   setCallConnecting,
   setCallMinimized,
   setCallMinimizedMode,
@@ -21,6 +19,7 @@ import { previewInviteLink } from "@/shell/links/link-previews";
 import { pageLog } from "@/telemetry/page-log";
 import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 import { SyncPhase } from "@/wire/phases";
+import { reportEnd } from "./ending";
 
 /**
  * How a page gets into a call. Joins go one after the other, and each call or link has at most one on
@@ -96,13 +95,14 @@ async function callBehind(secret: string): Promise<string | null> {
 /** The user doesn't want to wait for the answer. */
 export function cancelJoin(): void {
   wanted = null;
-  endCallSessionLocally();
+  setCallConnecting(false);
 }
 
 /** Whoever has signed out leaves no call to the next user, nor one that is on its way. */
 export const endCallsWithClient: ClientWork = () => () => {
   joins.forget();
   cancelJoin();
+  void reportEnd("signedOut");
 };
 
 type Ask = (client: UlmeraClient) => Promise<Answer>;
@@ -127,7 +127,7 @@ async function joinWhileWanted(
   try {
     // Once more for whoever cancelled and asked again while the call was being left.
     while (isWanted()) {
-      await leaveForAnother(client);
+      await reportEnd("movedOn");
       if (!isWanted()) break;
       const before = ownCalls(client);
       const answer = await ask(client);
@@ -143,18 +143,6 @@ async function joinWhileWanted(
     if (!isWanted()) return null;
     setCallConnecting(false);
     throw error;
-  }
-}
-
-/** The old call stays in sight for the moment that the next one takes; `watchRoster` ends it. */
-async function leaveForAnother({ calls }: UlmeraClient): Promise<void> {
-  const { activeSession } = callStateStore.get();
-  if (!activeSession) return;
-  markCallLeftBySelf(activeSession.callId);
-  try {
-    await calls.leave(activeSession.callId);
-  } catch (err) {
-    pageLog("web", "warn", "[useCall] transition leave failed (ignoring)", { err: String(err) });
   }
 }
 

@@ -1,41 +1,18 @@
 import { ulmera } from "@/client/current-client";
-import {
-  callStateStore,
-  endCallSessionLocally,
-  markCallLeftBySelf,
-} from "@/derived/calls/call-session";
+import { callStateStore } from "@/derived/calls/call-session";
 import { trackAnalytics } from "@/identity/analytics";
 import { uuidToString } from "@/schema/ids";
 import { uiSounds } from "@/shell/ui-sounds";
 import { pageLog } from "@/telemetry/page-log";
+import { reportEnd } from "./ending";
 
-const leaveVolume = 0.2;
-
-/**
- * Ends the call here at once, and tells the service. With an instance only that session: whoever
- * belongs to an older one can't end a newer one.
- */
-export async function leaveCall(instanceId?: string | null): Promise<void> {
-  const { activeSession, instanceId: current } = callStateStore.get();
-  if (!activeSession || (instanceId && instanceId !== current)) return;
-  const { callId } = activeSession;
-  markCallLeftBySelf(callId);
-  uiSounds.leave.play(leaveVolume);
-  endCallSessionLocally();
-  try {
-    await ulmera().calls.leave(callId);
-    trackAnalytics("call_leave");
-  } catch (error) {
-    // The service notices by itself that nobody is there any more.
-    pageLog("web", "error", "[useCall] leaveCall FAILED (cleaning up locally)", {
-      error: String(error),
-    });
-  }
-}
+/** For whatever the user presses to hang up. */
+export const leaveCall = (instanceId?: string | null): Promise<void> =>
+  reportEnd("left", instanceId ?? undefined);
 
 /** Tells the caller that the user won't answer. */
 export async function declineCall(callId: string): Promise<void> {
-  uiSounds.leave.play(leaveVolume);
+  uiSounds.leave.play(0.2);
   try {
     await ulmera().calls.decline(callId);
     trackAnalytics("call_leave");

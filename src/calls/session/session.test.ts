@@ -7,6 +7,7 @@ import { PreviewLinkResponseSchema } from "@proto/ulmera/v1/rpc/invite_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
+import { takeCallResumeId } from "@/derived/calls/call-resume";
 import {
   activeCallSessionStore,
   CallMinimizedMode,
@@ -43,6 +44,7 @@ const rosterOf = (callId: string) =>
   (client.stores.callParticipants.get(callId) ?? []).map(
     ({ userId }) => uuidToString(userId) ?? "",
   );
+const said = () => toast.mock.calls.map(([text]) => text);
 const activeId = () => activeCallSessionStore.get()?.callId ?? null;
 
 /** The service, which answers a join when a test says so. */
@@ -76,6 +78,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   for (const stop of stops) stop();
+  endCallSessionLocally();
   vi.useRealTimers();
   vi.restoreAllMocks();
   toast.mockClear();
@@ -218,6 +221,21 @@ test("a link leads into its call, under the user's own name", async () => {
   await expect(joinCallByLink("other")).rejects.toThrow("response without call id");
 });
 
+test("a page that takes the call over ends it in the others, without a word", async () => {
+  await enter(callX);
+  vi.useRealTimers();
+  const otherTab = new BroadcastChannel("ulmera:call-state-sync");
+  for (const callId of [callY, callX]) {
+    expect(activeId()).toBe(callX);
+    otherTab.postMessage({ type: "claim", callId, tabId: "other" });
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  otherTab.close();
+  expect([activeId(), takeCallResumeId()]).toEqual([null, null]);
+  expect(client.calls.leave).not.toHaveBeenCalled();
+  expect(uiSounds.leave.play).not.toHaveBeenCalled();
+});
+
 test("leaving is done at once, also without a line, and never hits a newer call", async () => {
   await enter(callX);
   const { instanceId } = callStateStore.get();
@@ -251,13 +269,13 @@ test("who is removed hears it once, also after a time away, but not while the li
   setRoster(callX, boris);
   await vi.advanceTimersByTimeAsync(1000);
   expect(activeId()).toBeNull();
-  expect(toast.mock.calls).toEqual([["You were removed from the call"]]);
+  expect(said()).toEqual(["You were removed from the call"]);
   expect(uiSounds.leave.play).toHaveBeenCalledTimes(1);
 });
 
 test.each<[string, () => void, number]>([
   ["that has emptied ends at once", () => setRoster(callX), 1000],
-  ["that nobody knows ends with the next check", () => removeRoster(), 60_000],
+  ["that nobody knows ends with the next check", () => removeRoster(), 61_000],
   [
     "that ended without a line ends when it is back",
     () => {
@@ -265,13 +283,13 @@ test.each<[string, () => void, number]>([
       removeRoster();
       client.stores.syncPhase.set(SyncPhase.Live);
     },
-    1,
+    1000,
   ],
 ])("a call %s, without a word", async (_, happen, ms) => {
   await enter(callX);
   happen();
   await vi.advanceTimersByTimeAsync(ms);
-  expect([activeId(), toast.mock.calls]).toEqual([null, []]);
+  expect([activeId(), said()]).toEqual([null, []]);
 });
 const removeRoster = () => client.stores.callParticipants.delKey(callX);
 
@@ -340,7 +358,7 @@ test("who isn't answered is told so and is out of the call; who can't get in is 
   const chatId = addDirectChat();
   await call(chatId);
   await vi.advanceTimersByTimeAsync(45_000);
-  expect(toast.mock.calls.map(([text]) => text)).toEqual(["No answer"]);
+  expect(said()).toEqual(["No answer"]);
   expect([activeId(), rosterOf(callX)]).toEqual([null, []]);
 
   client.calls.join.mockRejectedValueOnce(new Error("refused"));

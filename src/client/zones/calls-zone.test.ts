@@ -1,4 +1,6 @@
+import { create } from "@bufbuild/protobuf";
 import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
+import { ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { CallService } from "@proto/ulmera/v1/rpc/call_pb";
 import { expect, test } from "vitest";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
@@ -45,6 +47,12 @@ test("people in a call change in their place, and go when they leave or are sent
   await expect(calls.leave(callId)).rejects.toThrow("no line");
   expect(people()).toHaveLength(1);
   rpc.answer(CallService, { leaveCall: {} });
+  // On another device the user may go on talking: the service knows.
+  const chat = create(ChatSchema, { callId: uuidFromString(callId) });
+  world.tables.chats.setKey("chat", chat);
+  await calls.leave(callId);
+  expect(people()).toHaveLength(1);
+  world.tables.chats.delKey("chat");
   await calls.leave(callId);
   expect(people()).toEqual([]);
 });

@@ -54,7 +54,11 @@ export class CallsZone {
   leave(callId: string): Promise<void> {
     return this.#run("leave", async (options) => {
       await this.rpc.leaveCall({ callId: uuidFromString(callId) }, options);
-      this.#removeParticipant(callId, this.world.selfId.get());
+      // Members hear from the service who has gone: not whoever talks on another device by now. Others
+      // hear nothing more of the call.
+      const { chats } = this.world.tables;
+      const isMember = [...chats.values()].some((chat) => uuidToString(chat.callId) === callId);
+      if (!isMember) this.#removeParticipant(callId, this.world.selfId.get());
     });
   }
 

@@ -75,23 +75,6 @@ test("a session replaces the one before it, but not how the call is shown", asyn
   expect([screenTierStore.get(), takeCallResumeId()]).toEqual([StreamTier.UNSPECIFIED, null]);
 });
 
-test("another tab that takes the call over ends it here, and no other call", async () => {
-  setCallSession(session);
-  const claim = (callId: string) => otherTab.postMessage({ type: "claim", callId, tabId: "other" });
-  claim("another call");
-  otherTab.postMessage(null);
-  claim(session.callId);
-  setCallMinimized(true);
-  await vi.waitFor(() => expect(activeCallSessionStore.get()).toBeNull());
-  expect(takeCallResumeId()).toBeNull();
-
-  setCallSession(session);
-  claim("another call");
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(activeCallSessionStore.get()).toBe(session);
-  expect(takeCallResumeId()).toBe(session.callId);
-});
-
 test("who comes back to a call that he left hears when he is removed from it", () => {
   markCallLeftBySelf(session.callId);
   setCallSession(makeCallSession());

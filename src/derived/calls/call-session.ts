@@ -2,7 +2,7 @@ import type { MediaPolicy, StreamTier } from "@proto/ulmera/v1/domain/call_pb";
 import { randomText } from "@/lib/random-text";
 import { derived } from "@/lib/store/derived";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
-import { onCallClaim, postCallClaim } from "./call-claims";
+import { postCallClaim } from "./call-claims";
 import { writeCallResumeId } from "./call-resume";
 
 /**
@@ -87,7 +87,7 @@ export function markCallLeftBySelf(callId: string): void {
 /** Or was he removed? */
 export const wasCallLeftBySelf = (callId: string): boolean => callId === leftCallId;
 
-/** The joins of `src/calls/session` set it; all others end it. */
+/** Only the joins of `src/calls/session` set one. */
 export function setCallSession(session: CallSession | null): void {
   // Whoever has come back can be removed again.
   if (session?.callId === leftCallId) leftCallId = null;
@@ -99,19 +99,11 @@ export function setCallSession(session: CallSession | null): void {
   if (session) postCallClaim(session.callId);
 }
 
-function reset(): void {
-  writeCallResumeId(null);
-  callState.set(idle);
-  screenTier.set(unspecified);
-}
-
 /** Tells the service nothing. With an instance it ends that session alone. */
 export function endCallSessionLocally(instanceId?: string | null): void {
   if (instanceId && instanceId !== callState.get().instanceId) return;
-  reset();
+  writeCallResumeId(null);
+  callState.set(idle);
+  screenTier.set(unspecified);
   isReconnecting.set(false);
 }
-
-onCallClaim((callId) => {
-  if (callState.get().activeSession?.callId === callId) reset();
-});
