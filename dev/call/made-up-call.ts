@@ -26,7 +26,7 @@ import {
   setRaisedHands,
 } from "@/derived/calls/raised-hands";
 import { registerReactionSender, showReaction } from "@/derived/calls/reactions";
-import { mirrorLocalMediaState } from "@/media/local-media";
+import { mirrorLocalMediaState, sentBy } from "@/media/local-media";
 import { mediaRoomStore } from "@/media/media-room";
 import { type MadeUpParticipant, MadeUpRoom } from "@/media/testing/made-up-room";
 import { CallAttribute } from "@/schema/call-media";
@@ -241,7 +241,7 @@ export class MadeUpCall {
     const isUp = ({ attributes }: MadeUpRoom["local"]) =>
       attributes.get()[CallAttribute.hand] === "1";
     room.listen(({ type }) => {
-      if (type === "tracksChanged") mirrorLocalMediaState(room.local);
+      if (type === "tracksChanged") mirrorLocalMediaState(sentBy(room.local));
       if (!["attributesChanged", "participantJoined", "participantLeft"].includes(type)) return;
       const people = room.participants.get() as readonly MadeUpParticipant[];
       setRaisedHands(people.filter(isUp).map(({ identity }) => identity));

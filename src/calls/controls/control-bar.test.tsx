@@ -7,7 +7,7 @@ import type { Window as HappyWindow } from "happy-dom";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setCallSession } from "@/derived/calls/call-session";
 import type { CallCapabilities } from "@/derived/calls/capabilities";
-import { mirrorLocalMediaState } from "@/media/local-media";
+import { mirrorLocalMediaState, sentBy } from "@/media/local-media";
 import { mediaRoomStore } from "@/media/media-room";
 import { MadeUpRoom } from "@/media/testing/made-up-room";
 import { randomUuid, uuidFromString } from "@/schema/ids";
@@ -33,7 +33,7 @@ let devices: Partial<MediaDeviceInfo>[] = [];
 beforeEach(() => {
   (window as unknown as HappyWindow).happyDOM.setViewport({ width: 1200 });
   room = new MadeUpRoom({ identity: "anna", name: "Anna" });
-  room.listen(() => mirrorLocalMediaState(room.local));
+  room.listen(() => mirrorLocalMediaState(sentBy(room.local)));
   room.local.send("microphone");
   mediaRoomStore.set(room);
   devices = [{ kind: "audioinput", deviceId: "", label: "" }];

@@ -46,6 +46,7 @@ export class LiveRoom implements MediaRoom {
   readonly local: LiveSelf;
   readonly participants = new ValueStore<readonly MediaParticipant[]>([]);
   readonly speakers = new ValueStore<readonly MediaParticipant[]>([]);
+  #speaking: readonly LiveParticipant[] = [];
   #isClosed = false;
 
   constructor(policy: MediaPolicy | null) {
@@ -120,8 +121,8 @@ export class LiveRoom implements MediaRoom {
         this.#tell({ type: "qualityChanged", participant: this.#known(participant) });
       })
       .on(RoomEvent.ActiveSpeakersChanged, (speakers) => {
-        this.speakers.set(speakers.map((speaker) => this.#known(speaker)));
-        this.#tell({ type: "speakersChanged", speakers: this.speakers.get() });
+        this.#speaking = speakers.map((speaker) => this.#known(speaker));
+        this.#tell({ type: "speakersChanged", speakers: this.#speaking });
       })
       .on(RoomEvent.TrackPublished, (_, participant) => tracksChanged(participant))
       .on(RoomEvent.TrackUnpublished, (_, participant) => tracksChanged(participant))
@@ -176,5 +177,8 @@ export class LiveRoom implements MediaRoom {
     const everybody = this.local.identity ? [this.local, ...others] : [];
     for (const participant of everybody) participant.refresh();
     if (!isSameList(this.participants.get(), everybody)) this.participants.set(everybody);
+    // The library says nothing when a speaker leaves in the middle of a word.
+    const speakers = this.#speaking.filter((speaker) => everybody.includes(speaker));
+    if (!isSameList(this.speakers.get(), speakers)) this.speakers.set(speakers);
   }
 }

@@ -12,11 +12,12 @@ import { callReconnectingStore } from "@/derived/calls/call-session";
 import { raisedHandsStore, toggleRaiseHand } from "@/derived/calls/raised-hands";
 import { reactionsStore, sendReaction } from "@/derived/calls/reactions";
 import { callTalkers } from "@/derived/calls/talkers";
+import { micEnabledStore } from "@/media/local-media";
 import { isSending } from "@/media/media-room";
 import { MadeUpRoom } from "@/media/testing/made-up-room";
 import { uuidFromString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
-import { toggleMic } from "@/widgets/calls/call-mic";
+import { micMutedStore, toggleMic } from "@/widgets/calls/call-mic";
 import { readReaction } from "./reaction-message";
 import { callRoomOptions } from "./room-options";
 import { wireCallRoom } from "./wire-call-room";
@@ -53,14 +54,20 @@ test("whoever loses a right stops sending, and begins again only by themselves",
   expect(sent()).toEqual(["microphone"]);
 });
 
-test("a hand goes up and down, and with its owner", () => {
+/** What happens at once is shown together. */
+const shown = () => Promise.resolve();
+
+test("a hand goes up and down, and with its owner", async () => {
   const boris = room.join("boris");
   void boris.setAttributes({ hand: "1" });
   toggleRaiseHand();
+  await shown();
   expect([...raisedHandsStore.keys()].sort()).toEqual(["boris", client.selfId].sort());
   toggleRaiseHand();
+  await shown();
   expect([...raisedHandsStore.keys()]).toEqual(["boris"]);
   room.leave(boris);
+  await shown();
   expect(raisedHandsStore.size).toBe(0);
 });
 
@@ -80,9 +87,21 @@ test.each([
   expect(readReaction(new TextEncoder().encode(text))).toBe(emoji);
 });
 
-test("what a room has said is over when it closes", () => {
+test("a room that ends or begins anew switches nothing off", async () => {
+  await room.local.setMicrophoneEnabled(true);
+  await shown();
+  for (const state of ["reconnecting", "disconnected"] as const) {
+    room.local.end("microphone");
+    room.changeState(state);
+    await shown();
+    expect([micEnabledStore.get(), micMutedStore.get()]).toEqual([true, false]);
+  }
+});
+
+test("what a room has said is over when it closes", async () => {
   room.join("boris").speak();
   room.changeState("signalReconnecting");
+  await shown();
   expect([callTalkers.get(callId), callReconnectingStore.get()]).toEqual([["boris"], true]);
   unwire();
   expect([callTalkers.get(callId), callReconnectingStore.get()]).toEqual([undefined, false]);

@@ -23,6 +23,7 @@ import { isUuid } from "@/schema/ids";
 import { uiSounds } from "@/shell/ui-sounds";
 import { registerMicToggle, setMicMuted } from "@/widgets/calls/call-mic";
 import { reactionMessage, readReaction } from "./reaction-message";
+import { factsOf, isHandUp } from "./room-facts";
 
 const doorVolume = 0.5;
 
@@ -33,65 +34,46 @@ const doorVolume = 0.5;
 export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscribe {
   const { local } = room;
   const ignore = () => {}; // The room says by itself what a device or a track has become.
+  let isOver = false;
+  let isDue = false;
 
-  const mirror = () => {
-    mirrorLocalMediaState(local);
-    setMicMuted(!isSending(local, "microphone"));
+  const show = () => {
+    isDue = false;
+    if (isOver) return;
+    const { isReconnecting, sent, raisedHands, isOwnHandUp, talkers } = factsOf(room);
+    setCallReconnecting(isReconnecting);
+    if (sent) {
+      mirrorLocalMediaState(sent);
+      setMicMuted(!sent.microphone);
+    }
+    setRaisedHands(raisedHands);
+    myHandRaisedStore.set(isOwnHandUp);
+    if (callId) setCallTalkers(callId, talkers);
   };
-  /** A room that ends or begins anew first takes all tracks back: nobody has switched anything off. */
-  const mirrorLater = () =>
-    queueMicrotask(() => {
-      const state = room.state.get();
-      if (state === "connected" || state === "signalReconnecting") mirror();
-    });
+  /** What happens at once is looked at once: a room that ends says so after it has lost its tracks. */
+  const showSoon = () => {
+    if (!isDue) queueMicrotask(show);
+    isDue = true;
+  };
   const offerMicToggle = () =>
     registerMicToggle(() => {
       local.setMicrophoneEnabled(!isSending(local, "microphone")).catch(ignore);
     });
-  const isHandUp = () => local.attributes.get()[CallAttribute.hand] === "1";
-  const countHands = () => {
-    const raised = room.participants
-      .get()
-      .filter(({ attributes }) => attributes.get()[CallAttribute.hand] === "1");
-    setRaisedHands(raised.map(({ identity }) => identity));
-    myHandRaisedStore.set(isHandUp());
-  };
 
   const follow = (event: MediaRoomEvent) => {
+    showSoon();
     switch (event.type) {
-      case "stateChanged":
-        setCallReconnecting(event.state === "reconnecting" || event.state === "signalReconnecting");
-        break;
       case "connected":
         uiSounds.join.play(doorVolume);
-        countHands();
         // The microphone comes on now, without a sound.
         offerMicToggle();
         break;
-      case "reconnected":
-        mirror();
-        break;
       case "participantJoined":
         uiSounds.join.play(doorVolume);
-        countHands();
         break;
       case "participantLeft":
         uiSounds.leave.play(doorVolume);
         clearReactions(event.participant.identity);
-        countHands();
-        break;
-      case "attributesChanged":
-        countHands();
-        break;
-      case "tracksChanged":
-        if (event.participant === local) mirrorLater();
-        break;
-      case "speakersChanged":
-        if (callId)
-          setCallTalkers(
-            callId,
-            event.speakers.map(({ identity }) => identity),
-          );
         break;
       case "dataReceived": {
         const emoji = readReaction(event.bytes);
@@ -101,20 +83,20 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
     }
   };
 
-  mirror();
+  show();
   offerMicToggle();
   registerReactionSender((emoji) => {
     local.publishData(reactionMessage(emoji), { isReliable: false }).catch(ignore);
     showReaction(local.identity, emoji);
   });
-  countHands();
   registerHandToggle(() => {
-    local.setAttributes({ [CallAttribute.hand]: isHandUp() ? "" : "1" }).catch(ignore);
+    local.setAttributes({ [CallAttribute.hand]: isHandUp(local) ? "" : "1" }).catch(ignore);
   });
   const stopListening = room.listen(follow);
   const stopObeying = callId ? obeyGrants(room, callId) : ignore;
 
   return () => {
+    isOver = true;
     stopListening();
     setCallReconnecting(false);
     registerMicToggle(null);

@@ -28,7 +28,7 @@ vi.mock("./app-audio-graph", () => ({
 }));
 
 const { setCallSession, screenTierStore } = await import("@/derived/calls/call-session");
-const { mirrorLocalMediaState } = await import("@/media/local-media");
+const { mirrorLocalMediaState, sentBy } = await import("@/media/local-media");
 const { mediaRoomStore } = await import("@/media/media-room");
 const { startAppAudioCapture, stopAppAudioCapture } = await import("./app-audio");
 const { changeStream, setStreamAudio, streamGame, switchScreenTier, toggleScreenShare } =
@@ -54,8 +54,8 @@ beforeEach(async () => {
   vi.stubGlobal("navigator", { mediaDevices: { getDisplayMedia: () => choose() } });
   count = 0;
   room = new MadeUpRoom({ identity: "anna", name: "Anna" });
-  room.listen(() => mirrorLocalMediaState(room.local));
-  mirrorLocalMediaState(room.local);
+  room.listen(() => mirrorLocalMediaState(sentBy(room.local)));
+  mirrorLocalMediaState(sentBy(room.local));
   mediaRoomStore.set(room);
   await stopAppAudioCapture();
 });
