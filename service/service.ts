@@ -21,6 +21,7 @@ import { Identity, identityLayout } from "./identity/identity";
 import { accountRemovals } from "./identity/removal";
 import { AccessTokens } from "./identity/tokens";
 import { inviteExpiry } from "./invites/expiry";
+import { invitationLayout } from "./invites/patience";
 import { Media } from "./media/media";
 import { uploadLayout } from "./media/uploads";
 import { linkPreviews, previewLayout } from "./messages/link-previews";
@@ -76,6 +77,7 @@ export async function startService(
     presenceLayout,
     previewLayout,
     handleLayout,
+    invitationLayout,
     endingLayout,
     uploadLayout,
     withdrawnLayout,

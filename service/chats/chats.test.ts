@@ -2,6 +2,7 @@ import { type Chat, ChatKind, ChatPermission, JoinPolicy } from "@proto/ulmera/v
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
+import { HistoryDirection } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { NIL_UUID, randomUuid, uuidFromString } from "@/wire/ids";
 import { idOf, idText } from "../core/ids";
@@ -90,6 +91,26 @@ test("who leaves and comes back starts at the last message", async () => {
   const { myChatSettings } = await service.as(oleg).sync.getUserState({});
   expect(myChatSettings).toEqual([]);
   expect(await outcomeOf(say(oleg, chat, "hello again"))).toBe("done");
+});
+
+test("who comes and goes all the time is told of once in a while", async () => {
+  const chat = await makeCommunity(service, anna, [], { handle: "revolving_door" });
+  const { id: chatId, timelineId } = chat;
+  const comeAndGo = async (times: number) => {
+    for (let time = 0; time < times; time++) {
+      await service.as(oleg).chat.joinChat({ chatId });
+      await service.as(oleg).chat.leaveChat({ chatId });
+    }
+    const { messages } = await service.as(anna).timeline.getHistory({
+      timelineId,
+      direction: HistoryDirection.BEFORE,
+    });
+    return messages.map(({ action }) => action?.kind.case);
+  };
+  const once = ["memberJoined", "memberLeft"];
+  expect(await comeAndGo(10)).toEqual(["chatCreated", ...once]);
+  service.clock.advance(60 * 60_000);
+  expect(await comeAndGo(10)).toEqual(["chatCreated", ...once, ...once]);
 });
 
 test("topics belong to everybody in their forum, and go with it", async () => {

@@ -15,7 +15,7 @@ import { settleInvitesInto } from "../invites/settle";
 import { isBanned, isCommunity, isMember, requireChat, requireMember } from "./access";
 import { getIn, getOut } from "./membership";
 import { removeChat } from "./removal";
-import { report } from "./report";
+import { reportPassage } from "./report";
 
 /** Lets a person into a group, channel or forum, whatever way he came. */
 export function join(
@@ -26,7 +26,7 @@ export function join(
 ): ChatParticipant {
   const chatId = idText(chat.id);
   settleInvitesInto(tx, chatId, userId);
-  report(tx, chat, userId, { case: "memberJoined", value: { via } });
+  reportPassage(tx, chat, userId, { case: "memberJoined", value: { via } });
   const participant = getIn(tx, chat, userId);
   tx.toChat(chatId, { case: "participantJoined", value: { participant } });
   return participant;
@@ -35,7 +35,7 @@ export function join(
 /** Lets a person out of a group, channel or forum. */
 export function leave(tx: Transaction, chat: Chat, userId: string): void {
   getOut(tx, chat, userId);
-  report(tx, chat, userId, { case: "memberLeft", value: {} });
+  reportPassage(tx, chat, userId, { case: "memberLeft", value: {} });
   tx.toChat(idText(chat.id), { case: "participantLeft", value: { userId: idOf(userId) } });
 }
 

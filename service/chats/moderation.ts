@@ -7,6 +7,7 @@ import { idOf, idsOf, idText } from "../core/ids";
 import type { Call, Handlers } from "../core/methods";
 import { cutPage, pageOf } from "../core/paging";
 import { invalid, notFound, refuse } from "../core/refusals";
+import { findJoinRequest } from "../invites/invitations";
 import { settleInvitesFrom, settleInvitesInto } from "../invites/settle";
 import { notify } from "../notifications/notify";
 import { isBanned, isMember, requireCommunity, requireRight } from "./access";
@@ -46,23 +47,28 @@ export const moderationMethods: Handlers<typeof ChatService> = {
     const { tx, me } = call;
     const { chat, chatId, userId } = requireTarget(call, request, ChatPermission.BAN);
     if (isBanned(tx, chat, userId)) return {};
+    const hasAsked = findJoinRequest(tx, chatId, userId) !== undefined;
     const ban = create(ChatBanSchema, { userId: request.userId });
     tx.tables.bans.put(ban, chatId);
     settleInvitesInto(tx, chatId, userId);
     settleInvitesFrom(tx, chatId, userId);
-    if (isMember(tx, chat, userId)) {
+    const wasMember = isMember(tx, chat, userId);
+    if (wasMember) {
       getOut(tx, chat, userId);
       // Clients count one member less for it, so a ban of somebody outside goes without.
       tx.toChat(chatId, { case: "participantBanned", value: { ban } });
     }
     const value = { userId: request.userId, byUserId: idOf(me) };
     report(tx, chat, me, { case: "memberBanned", value });
-    notify(tx, userId, {
-      kind: NotificationKind.BANNED,
-      chatId: chat.id,
-      actorUserIds: idsOf([me]),
-      snippet: chat.title,
-    });
+    // Anybody can make a group and ban strangers from it, to write its name into their bells.
+    if (wasMember || hasAsked) {
+      notify(tx, userId, {
+        kind: NotificationKind.BANNED,
+        chatId: chat.id,
+        actorUserIds: idsOf([me]),
+        snippet: chat.title,
+      });
+    }
     return {};
   },
 

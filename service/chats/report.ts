@@ -1,20 +1,40 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { postAction } from "../messages/post";
 import { moveMark, tellReadState } from "../messages/read-state";
 import { memberIds } from "./access";
 
+type Action = Parameters<typeof postAction>[3];
+
+/** How long who came or went is told of no more when he does so again. */
+const QUIET_MS = 60 * 60_000;
+
+/** Writes into a chat that somebody came or went: whoever does so all the time would fill it alone. */
+export function reportPassage(
+  tx: Transaction,
+  chat: Chat,
+  userId: string,
+  action: Extract<Action, { case: "memberJoined" | "memberLeft" }>,
+): void {
+  const toldOf = tx.tables.messages.where(
+    "timeline = ? AND sender = ? AND created > ? AND kind = ? AND words = ''",
+    idText(chat.timelineId),
+    userId,
+    tx.now - QUIET_MS,
+    ContentKind.TEXT,
+  );
+  if (!toldOf.some((message) => message.action?.kind.case === action.case)) {
+    report(tx, chat, userId, action);
+  }
+}
+
 /**
  * Writes into a chat what somebody did there. A forum shows its topics and never its own messages,
  * so nobody could read these: they count as read.
  */
-export function report(
-  tx: Transaction,
-  chat: Chat,
-  userId: string,
-  action: Parameters<typeof postAction>[3],
-): void {
+export function report(tx: Transaction, chat: Chat, userId: string, action: Action): void {
   const { msgId } = postAction(tx, chat, userId, action);
   if (chat.kind !== ChatKind.FORUM) return;
   const timelineId = idText(chat.timelineId);

@@ -21,10 +21,13 @@ export type Limits = {
   handleChangesPerDay: number;
   /** How long a released handle is kept from others. */
   handleCooldownDays: number;
+  /** To the same person, who hasn't accepted any of them. Whoever begins makes several chats at once. */
+  invitationsPerHour: number;
 };
 
 export const usualLimits: Limits = {
   floodAfter: Number.POSITIVE_INFINITY,
   handleChangesPerDay: 1,
   handleCooldownDays: 7,
+  invitationsPerHour: 10,
 };

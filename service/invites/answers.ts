@@ -28,6 +28,7 @@ import {
   requestToJoin,
   requirePolicy,
 } from "./invitations";
+import { forgetInvitations } from "./patience";
 import { settleInvite } from "./settle";
 
 /** Invitations and requests between people, and their answers. */
@@ -87,6 +88,7 @@ function accept({ tx, me }: Call, { kind }: Invite): Chat | undefined {
       if (idText(kind.value.toUserId) !== me) break;
       const chat = requireChat(tx, idText(kind.value.chatId));
       join(tx, chat, me, JoinMethod.INVITE_ACCEPTED);
+      forgetInvitations(tx, idText(kind.value.fromUserId), me);
       return chat;
     }
     case "dmRequest":

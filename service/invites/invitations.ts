@@ -10,6 +10,7 @@ import { textOf } from "../core/texts";
 import type { Transaction } from "../core/transaction";
 import { notify } from "../notifications/notify";
 import { hasBlocked, requireAllowed } from "../people/privacy";
+import { countInvitation } from "./patience";
 import { forManagers } from "./settle";
 
 type Kind = NonNullable<MessageInitShape<typeof InviteSchema>["kind"]>;
@@ -53,6 +54,7 @@ function sendToPerson(
   invite: Invite,
   chat?: Chat,
 ): Invite {
+  countInvitation(tx, fromId, toId);
   tx.tables.invites.put(invite);
   tx.toUser(toId, { case: "inviteReceived", value: { invite } });
   notifyOfInvite(tx, [toId, fromId], fromId, invite, chat);
@@ -111,6 +113,7 @@ export function requestToJoin(
 ): Invite {
   const known = findJoinRequest(tx, idText(chat.id), userId);
   if (known) return known;
+  countInvitation(tx, userId, idText(chat.id));
   const value = { chatId: chat.id, fromUserId: idOf(userId) };
   const invite = makeInvite(tx, { case: "chatJoinRequest", value }, message);
   tx.tables.invites.put(invite);

@@ -1,4 +1,4 @@
-import { ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Chat, ChatPermission, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
@@ -219,4 +219,34 @@ test("links let people in until they are used up, expired, closed or revoked", a
   await decline(owner, link);
   expect(await preview(secretOf(link))).toBe("invite/invalid");
   expect(await outcomeOf(useLink(second, ""))).toBe("invite/invalid");
+});
+
+test("nobody fills a bell with invitations, and blocking their sender takes them out of it", async () => {
+  const [stranger, guest] = await newPeople(2);
+  const chats = await Promise.all(
+    Array.from({ length: 30 }, () => makeCommunity(service, stranger, [])),
+  );
+  const inviteAll = async () => {
+    const toAll = chats.map(({ id: chatId }) =>
+      outcomeOf(service.as(stranger).invite.inviteUser({ chatId, userId: idOf(guest.id) })),
+    );
+    return new Set(await Promise.all(toAll));
+  };
+  expect(await inviteAll()).toContain("rateLimit");
+  const waiting = await waitingFor(guest);
+  expect(waiting.length).toBeLessThan(30);
+  // Taking them back to send them again counts as well.
+  const { myInvites } = await service.as(guest).sync.getUserState({});
+  for (const invite of myInvites) await decline(stranger, invite);
+  expect(await inviteAll()).toEqual(new Set(["rateLimit"]));
+  service.clock.advance(60 * 60_000);
+  await inviteAll();
+  expect(await waitingFor(guest)).toHaveLength(waiting.length);
+
+  await service.as(guest).user.blockUser({ userId: idOf(stranger.id) });
+  for (const user of [guest, stranger]) expect(await waitingFor(user)).toEqual([]);
+  // Nor does a ban from a group that one never saw ring.
+  const [{ id: chatId }] = chats as [Chat];
+  await service.as(stranger).chat.banParticipant({ chatId, userId: idOf(guest.id) });
+  expect((await service.as(guest).notification.listNotifications({})).notifications).toEqual([]);
 });

@@ -75,6 +75,12 @@ export function settleInvitesInto(tx: Transaction, chatId: string, userId: strin
   for (const invite of waiting) settleInvite(tx, invite);
 }
 
+/** Who blocks somebody has answered whatever that person asked of him. */
+export function settleInvitesOf(tx: Transaction, senderId: string, receiverId: string): void {
+  const waiting = tx.tables.invites.where("sender = ? AND receiver = ?", senderId, receiverId);
+  for (const invite of waiting) settleInvite(tx, invite);
+}
+
 /** Two people who have a direct chat need no request for one. */
 export function settleDmRequests(tx: Transaction, userId: string, otherId: string): void {
   const waiting = tx.tables.invites.where(

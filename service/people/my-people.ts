@@ -6,6 +6,7 @@ import { idText } from "../core/ids";
 import type { Call, Handlers } from "../core/methods";
 import { invalid, notFound } from "../core/refusals";
 import { plainLine, textOf } from "../core/texts";
+import { settleInvitesOf } from "../invites/settle";
 
 const ALIAS = 64;
 
@@ -66,6 +67,7 @@ export const myPeopleMethods: Handlers<typeof UserService> = {
     const block = create(BlockSchema, { blockedUserId: request.userId });
     tx.tables.blocks.put(block, me);
     tx.toUser(me, { case: "blockAdded", value: { block } });
+    settleInvitesOf(tx, idText(request.userId), me);
     tx.outcome.presence.push(me);
     return { block };
   },

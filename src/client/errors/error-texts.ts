@@ -1,5 +1,6 @@
 import { translate } from "@/i18n/i18n";
 import type { KeyTail } from "@/i18n/keys";
+import { shortDurationText } from "@/text/durations";
 import { StatusCode } from "@/wire/status-error";
 import { type ErrorScope, UlmeraError } from "@/wire/ulmera-error";
 import { PERMISSION_FLAGS } from "../permission-flags";
@@ -52,6 +53,9 @@ export function errorToastText(cause: unknown): string {
     return translate(isLineLost(error) ? "ulmera.errors.network" : "ulmera.errors.unknown");
   }
   const seconds = floodWaitSeconds(error) ?? (error.retryAfterSeconds || null);
+  if (seconds !== null && seconds >= 60) {
+    return translate("ulmera.errors.longWait", { time: shortDurationText(seconds) });
+  }
   if (seconds !== null) return translate("ulmera.errors.floodWait", { count: seconds });
   const permission = missingPermission(error);
   if (permission) return translate("ulmera.errors.permissionDeniedNamed", { permission });
