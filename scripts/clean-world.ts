@@ -9,12 +9,35 @@ type HappyWindow = { happyDOM: { setViewport(size: { width: number; height: numb
  */
 vi.resetModules();
 
+/**
+ * What modules listen to for as long as the page lives ends with their file: an earlier copy of the
+ * steps back would close the dialogs of the next one, which it doesn't know.
+ */
+const listening = new AbortController();
+for (const target of typeof document === "undefined" ? [] : [window, document]) {
+  const listen = target.addEventListener;
+  target.addEventListener = (...[type, listener, options]: Parameters<typeof listen>) => {
+    listen.call(target, type, listener, options);
+    // React stays, and listens to this one only once.
+    if (type === "selectionchange") return;
+    const forget = () => target.removeEventListener(type, listener, options);
+    listening.signal.addEventListener("abort", forget, { once: true });
+  };
+  listening.signal.addEventListener("abort", () => {
+    target.addEventListener = listen;
+  });
+}
+
+const address = globalThis.location?.href;
+
 afterAll(() => {
+  listening.abort();
   vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();
   if (typeof document === "undefined") return;
   (window as unknown as HappyWindow).happyDOM.setViewport({ width: 1024, height: 768 });
+  history.replaceState(null, "", address);
   document.body.replaceChildren();
   localStorage.clear();
   sessionStorage.clear();

@@ -23,7 +23,7 @@ test("a list of sessions that can't be had isn't an empty one", async () => {
 });
 
 test("a deletion that was cancelled on another device is announced no longer", async () => {
-  accountDeletion.set({ status: "pending", delete_at: "2030-01-01T00:00:00Z" });
+  accountDeletion.set({ status: "pending", delete_at: "2030-06-15T12:00:00Z" });
   render(<AccountDeletionBanner />);
   expect(screen.getByRole("status").textContent).toContain("2030");
   answer(() => Response.error());
