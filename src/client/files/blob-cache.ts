@@ -45,6 +45,8 @@ export class BlobCache {
   readonly mediaUrlPromises = new Map<string, Promise<string | null>>();
   /** By file: pictures that the user is sending. */
   readonly localPreviews = new TableStore<string>();
+  /** By file: videos that the user has sent. Who shows one holds its address. */
+  readonly localVideos = new TableStore<string>();
   readonly #telemetry: () => OperationTelemetry;
   #owner = new AbortController();
 
@@ -144,12 +146,12 @@ export class BlobCache {
   clear(): Promise<void> {
     this.#owner.abort();
     this.#owner = new AbortController();
-    for (const url of [...this.objectUrls.values(), ...this.localPreviews.values()]) {
-      URL.revokeObjectURL(url);
-    }
+    const local = [...this.localPreviews.values(), ...this.localVideos.values()];
+    for (const url of [...this.objectUrls.values(), ...local]) URL.revokeObjectURL(url);
     this.objectUrls.clear();
     this.mediaUrlPromises.clear();
     this.localPreviews.clear();
+    this.localVideos.clear();
     return this.#telemetry().run("cache.blob.clear", async () => {
       if (!isAvailable()) return;
       await Promise.all(Object.values(buckets).map(({ cacheName }) => caches.delete(cacheName)));

@@ -4,6 +4,7 @@ import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SyncPhase } from "@/wire/phases";
 import { clientAtom } from "../current-client";
+import { localAddress } from "./local-addresses";
 import { type MediaUrlOptions, resolveMediaUrl } from "./media-url";
 import { blobCache, scheduleBlobCleanup } from "./page-blob-cache";
 import { warmPendingPreviews } from "./pending-previews";
@@ -11,6 +12,7 @@ import { FakeCaches } from "./testing/fake-caches";
 import { fakeClient, fileWith, pendingMessage } from "./testing/fake-client";
 import { LARGE_DOWNLOAD_BYTES, transfers } from "./transfers";
 import { useMediaUrl } from "./use-media-url";
+import { useOwnVideo } from "./use-own-video";
 
 const identity = vi.hoisted(() => ({
   say: (_event: string, _session: { user: { id: string } } | null) => {},
@@ -164,19 +166,23 @@ test("a photo that is being sent shows itself, also when its tab is gone", async
   vi.useRealTimers();
 });
 
-test("the bytes of what was sent leave the memory after a while", () => {
+test("the bytes of a video that was sent leave the memory after a while, once nobody shows it", () => {
   vi.useFakeTimers();
-  const localUrl = URL.createObjectURL(new Blob(["mine"]));
+  const localUrl = localAddress(new Blob(["mine"]));
   const stop = warmPendingPreviews(client);
   const { pendingMessages } = client.stores;
-  pendingMessages.setKey("m", pendingMessage("m", [{ kind: "video", localUrl }]));
-  vi.advanceTimersByTime(600_000);
-  expect(resolveObjectURL(localUrl)).toBeDefined();
+  pendingMessages.setKey("m", pendingMessage("m", [{ kind: "video", localUrl, fileId: "a" }]));
+  const [bubble, viewer] = [1, 2].map(() => renderHook(() => useOwnVideo("a")));
   pendingMessages.delKey("m");
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(600_000);
+  bubble?.unmount();
+  vi.advanceTimersByTime(1);
+  expect(viewer?.result.current).toBe(localUrl);
   expect(resolveObjectURL(localUrl)).toBeDefined();
-  vi.advanceTimersByTime(60_000);
+  viewer?.unmount();
+  vi.advanceTimersByTime(1);
   expect(resolveObjectURL(localUrl)).toBeUndefined();
+  expect(renderHook(() => useOwnVideo("a")).result.current).toBeNull();
   stop();
   vi.useRealTimers();
 });

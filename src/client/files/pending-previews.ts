@@ -1,6 +1,8 @@
+import type { TableStore } from "@/lib/store/table-store";
 import type { UlmeraClient } from "../current-client";
 import type { PendingMessage } from "../queue/pending-message";
 import { isPlainMedia } from "./blob-cache";
+import { endLocalAddress, isLocalAddress } from "./local-addresses";
 import { mediaKey } from "./media-url";
 import { blobCache } from "./page-blob-cache";
 
@@ -11,9 +13,8 @@ const STEADY_MS = 60_000;
 const FORGOTTEN_MS = 2 * STEADY_MS;
 
 /**
- * Shows photos that the user sends from their own bytes, now and after a reload. The browser keeps the
- * bytes of photos and videos for as long as they have an address, which ends here some time after they
- * were sent.
+ * Shows photos and videos that the user sends from their own bytes, photos also after a reload. Some
+ * time after they were sent only those who show them still need their addresses.
  */
 export function warmPendingPreviews({ stores }: UlmeraClient): () => void {
   const addresses = new Map<string, readonly string[]>();
@@ -43,16 +44,21 @@ export function warmPendingPreviews({ stores }: UlmeraClient): () => void {
 }
 
 function forgetAddress(url: string): void {
-  const { localPreviews } = blobCache;
-  for (const [fileId, shown] of [...localPreviews.entries()]) {
-    if (shown === url) localPreviews.delKey(fileId);
-  }
-  URL.revokeObjectURL(url);
+  const forgetIn = (files: TableStore<string>) => {
+    for (const [fileId, shown] of [...files.entries()]) if (shown === url) files.delKey(fileId);
+  };
+  forgetIn(blobCache.localPreviews);
+  endLocalAddress(url, () => forgetIn(blobCache.localVideos));
 }
 
 function warmPreviewsOf({ attachments = [] }: PendingMessage): void {
   for (const { kind, fileId, localUrl } of attachments) {
-    if (kind !== "photo" || !fileId || !localUrl || blobCache.localPreviews.has(fileId)) continue;
+    if (!fileId || !localUrl) continue;
+    // That of another tab ends with it.
+    if (kind === "video" && isLocalAddress(localUrl)) {
+      blobCache.localVideos.setKey(fileId, localUrl);
+    }
+    if (kind !== "photo" || blobCache.localPreviews.has(fileId)) continue;
     blobCache.localPreviews.setKey(fileId, localUrl);
     void keepPreview(fileId, localUrl);
   }

@@ -4,6 +4,7 @@ import { coreLog } from "@/wire/core-logger";
 import { PendingState } from "@/wire/phases";
 import { jsonCodec } from "../cache/codecs";
 import type { StorageTable } from "../cache/storage";
+import { localAddress } from "../files/local-addresses";
 import type { PendingAttachment, PendingMessage, PreparedMedia } from "./pending-message";
 
 const MAX_BLOB_BYTES = 32 * 1024 * 1024;
@@ -52,7 +53,7 @@ export function createOutboxStore(
     // The addresses of the page before are gone with it.
     const localUrlOf = ({ kind }: PendingAttachment, index: number) => {
       const blob = kind === "photo" || kind === "video" ? media[index]?.blob : undefined;
-      return blob && URL.createObjectURL(blob);
+      return blob && localAddress(blob);
     };
     const message = {
       ...entry,

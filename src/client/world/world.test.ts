@@ -44,6 +44,19 @@ test("a bundle beside an event only fills gaps, one beside a state refreshes", (
   expect(listener).not.toHaveBeenCalled();
 });
 
+test("a pack of sounds is as the last event says: another device may have added some", () => {
+  const bundleWith = (...labels: string[]) =>
+    create(EntityBundleSchema, {
+      soundpacks: [{ id: uuidFromString(a), sounds: labels.map((label) => ({ label })) }],
+    });
+  world.introduce(bundleWith("Horn"));
+  world.introduce(bundleWith("Horn", "Drum"));
+  expect(world.tables.soundpacks.get(a)?.sounds.map(({ label }) => label)).toEqual([
+    "Horn",
+    "Drum",
+  ]);
+});
+
 test("a file's access token survives an update that brings none", () => {
   const accessToken = Uint8Array.of(1, 2);
   const file = create(MediaFileSchema, { id: uuidFromString(a), accessToken });

@@ -2,7 +2,7 @@ import type { DescMessage, MessageShape } from "@bufbuild/protobuf";
 import { equals } from "@bufbuild/protobuf";
 import { type ChatParticipant, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import type { EventRsvp } from "@proto/ulmera/v1/domain/event_pb";
-import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
+import type { MediaFile, Soundpack } from "@proto/ulmera/v1/domain/media_pb";
 import { MediaFileSchema, SoundpackSchema, WebPageSchema } from "@proto/ulmera/v1/domain/media_pb";
 import { type NewsPost, NewsPostSchema } from "@proto/ulmera/v1/domain/news_pb";
 import type { Notification, NotificationState } from "@proto/ulmera/v1/domain/notification_pb";
@@ -95,14 +95,17 @@ export class World {
     this.tables.pinRevisions.setKey(timelineId, ++revisionCounter);
   }
 
-  /** Fills gaps: what is known already stays, since the bundle of an old event may be older. */
+  /**
+   * Fills gaps: what is known already stays, since the bundle of an old event may be older. Packs of
+   * sounds are told of in no other way, and are saved whole: an old list would undo what others added.
+   */
   introduce(bundle: EntityBundle | undefined): void {
     if (!bundle) return;
     fillGaps(this.tables.users, bundle.users);
     fillGaps(this.tables.chats, bundle.chats);
     fillGaps(this.tables.files, bundle.files);
     fillGaps(this.tables.webPages, bundle.webPages);
-    fillGaps(this.tables.soundpacks, bundle.soundpacks);
+    this.#storeSoundpacks(bundle.soundpacks);
     const { participants } = this.tables;
     const byChat = new Map<string, ChatParticipant[]>();
     for (const participant of bundle.participants) {
@@ -119,14 +122,17 @@ export class World {
   /** Refreshes what is known: for answers that describe the state as it is now. */
   absorb(bundle: EntityBundle | undefined): void {
     if (!bundle) return;
-    const { users, chats, webPages, soundpacks } = this.tables;
+    const { users, chats, webPages } = this.tables;
     for (const user of bundle.users) upsertIfChanged(users, UserSchema, idOf(user), user);
     for (const chat of bundle.chats) upsertIfChanged(chats, ChatSchema, idOf(chat), chat);
     for (const page of bundle.webPages) upsertIfChanged(webPages, WebPageSchema, idOf(page), page);
-    for (const pack of bundle.soundpacks) {
-      upsertIfChanged(soundpacks, SoundpackSchema, idOf(pack), pack);
-    }
+    this.#storeSoundpacks(bundle.soundpacks);
     this.storeFiles(bundle.files);
+  }
+
+  #storeSoundpacks(packs: readonly Soundpack[]): void {
+    const { soundpacks } = this.tables;
+    for (const pack of packs) upsertIfChanged(soundpacks, SoundpackSchema, idOf(pack), pack);
   }
 
   /** The one way files are refreshed: an update without an access token keeps the one known. */

@@ -1,3 +1,5 @@
+import { endLocalAddress, localAddress } from "@/client/files/local-addresses";
+
 /** A file that goes with the message. */
 export type ComposerAttachment = {
   readonly file: File;
@@ -15,19 +17,8 @@ export const isImage = ({ type }: File): boolean => type.startsWith("image/");
 export const isVideo = ({ type }: File): boolean => type.startsWith("video/");
 export const isAudio = ({ type }: File): boolean => type.startsWith("audio/");
 
-const objectUrls = new WeakMap<File, string>();
+/** The address under which the page shows a file. */
+export const attachmentObjectUrl = (file: File): string => localAddress(file);
 
-/** The address under which the page shows a file: the same one for as long as the file lives. */
-export function attachmentObjectUrl(file: File): string {
-  const url = objectUrls.get(file) ?? URL.createObjectURL(file);
-  objectUrls.set(file, url);
-  return url;
-}
-
-/** For a file that won't be sent: the browser keeps its bytes for as long as it has an address. */
-export function dropObjectUrl(file: File): void {
-  const url = objectUrls.get(file);
-  if (url === undefined) return;
-  URL.revokeObjectURL(url);
-  objectUrls.delete(file);
-}
+/** For a file that won't be sent. */
+export const dropObjectUrl = (file: File): void => endLocalAddress(localAddress(file));

@@ -1,12 +1,10 @@
-import { type ReactNode, useEffect } from "react";
-import { clientAtom } from "@/client/current-client";
+import type { ReactNode } from "react";
 import { useMediaUrl } from "@/client/files/use-media-url";
-import { useValue } from "@/lib/store/hooks";
+import { useOwnVideo } from "@/client/files/use-own-video";
 import { uuidToString } from "@/schema/ids";
 import { inlineThumbnailUrl } from "@/text/quote-preview";
 import { MediaPicture, type PictureSize } from "./MediaPicture";
 import { fileOfItem, isUpload, isVideoItem, type MediaItem } from "./media-item";
-import { keepOwnCopy, ownCopyOf } from "./original-url";
 
 type Props = {
   item: MediaItem;
@@ -20,20 +18,14 @@ type Props = {
  * their own copy, before and after the service has it.
  */
 export function ItemPicture({ item, missing, onSize }: Props) {
-  const client = useValue(clientAtom);
   const file = fileOfItem(item);
   const fileId = uuidToString(file?.id);
   const isVideo = isVideoItem(item);
   // The original of a video is no picture: nobody waits for a whole film to see nothing.
   const previewUrl = useMediaUrl(fileId, { kind: "preview", originalFallback: !isVideo });
   const upload = isUpload(item) ? item.pending : undefined;
-  const ownUrl = upload?.localUrl ?? ownCopyOf(client, fileId);
-
-  const arrivedId = isVideo ? upload?.fileId : undefined;
-  const arrivedUrl = upload?.localUrl;
-  useEffect(() => {
-    if (arrivedId && arrivedUrl) keepOwnCopy(arrivedId, arrivedUrl);
-  }, [arrivedId, arrivedUrl]);
+  const ownVideo = useOwnVideo(isVideo ? fileId : null);
+  const ownUrl = upload?.localUrl ?? ownVideo;
 
   if (isVideo && ownUrl) {
     return (

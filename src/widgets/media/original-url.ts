@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
+import { useOwnVideo } from "@/client/files/use-own-video";
 import { perClient } from "@/derived/per-client";
 import { useValue } from "@/lib/store/hooks";
 
@@ -10,25 +11,13 @@ type KnownUrl = { readonly url: string; readonly atMs: number };
 
 /** By file. */
 const knownUrls = perClient(() => new Map<string, KnownUrl>());
-/** By file: the user's own copies of what they have sent since the page was opened. */
-const ownCopies = perClient(() => new Map<string, string>());
 
 type MaybeClient = UlmeraClient | null;
 type MaybeId = string | null | undefined;
 
-/** Shows a video that the user sends from their own copy: it neither blinks nor loads. */
-export function keepOwnCopy(fileId: string, url: string): void {
-  const client = clientAtom.get();
-  if (client) ownCopies(client).set(fileId, url);
-}
-
-export const ownCopyOf = (client: MaybeClient, fileId: MaybeId): string | null =>
-  (client && fileId && ownCopies(client).get(fileId)) || null;
-
 function freshUrl(client: MaybeClient, fileId: MaybeId): string | null {
   const known = client && fileId ? knownUrls(client).get(fileId) : undefined;
-  if (known && Date.now() - known.atMs < ORIGINAL_URL_TTL_MS) return known.url;
-  return ownCopyOf(client, fileId);
+  return known && Date.now() - known.atMs < ORIGINAL_URL_TTL_MS ? known.url : null;
 }
 
 /**
@@ -37,9 +26,10 @@ function freshUrl(client: MaybeClient, fileId: MaybeId): string | null {
  */
 export function useOriginalMediaUrl(fileId: MaybeId, isWanted = true): string | null {
   const client = useValue(clientAtom);
+  const ownUrl = useOwnVideo(fileId);
   const [found, setFound] = useState(() => ({ fileId, url: freshUrl(client, fileId) }));
   useEffect(() => {
-    if (!client || !fileId || !isWanted) return;
+    if (!client || !fileId || !isWanted || ownUrl) return;
     const url = freshUrl(client, fileId);
     if (url) {
       setFound({ fileId, url });
@@ -56,6 +46,6 @@ export function useOriginalMediaUrl(fileId: MaybeId, isWanted = true): string | 
     return () => {
       isCurrent = false;
     };
-  }, [client, fileId, isWanted]);
-  return found.fileId === fileId ? found.url : null;
+  }, [client, fileId, isWanted, ownUrl]);
+  return ownUrl ?? (found.fileId === fileId ? found.url : null);
 }
