@@ -20,14 +20,6 @@ test("the system keeps the key; where it keeps none, the page does", async () =>
   invoke.mockResolvedValue(null);
   const own = await cacheKeyProvider("anna").getRawKey();
   expect(own).toHaveLength(32);
+  invoke.mockRejectedValue(new Error("no answer"));
   expect(await cacheKeyProvider("anna").getRawKey()).toEqual(own);
-});
-
-test("while the system's store is locked there is no key at all: another one would cost the cache", async () => {
-  invoke.mockRejectedValue(new Error("locked"));
-  const provider = cacheKeyProvider("anna");
-  await expect(provider.getRawKey()).rejects.toThrow("locked");
-  await expect(provider.getRawKey()).rejects.toThrow("locked");
-  expect(invoke).toHaveBeenCalledTimes(1);
-  expect(localStorage).toHaveLength(0);
 });

@@ -6,7 +6,18 @@ import { invokeDesktop } from "@/telemetry/invoke-desktop";
 import { base64ToBytes, bytesToBase64 } from "./codecs";
 
 /** Gives the 32 bytes that a user's cache is sealed with. */
-export type CacheKeyProvider = { getRawKey(): Promise<Uint8Array> };
+export type CacheKeyProvider = {
+  getRawKey(): Promise<Uint8Array>;
+  /** Where the key is the system's, which may be locked now: the page's own in its place. */
+  readonly spare?: SpareKey;
+};
+
+export type SpareKey = CacheKeyProvider & {
+  /** There is no other key as long as this page lives. */
+  isNeeded(): Promise<boolean>;
+  /** Something may have been sealed with it. */
+  readonly isMade: boolean;
+};
 
 const KEY_BYTES = 32;
 
@@ -16,6 +27,10 @@ export class LocalCacheKeyProvider implements CacheKeyProvider {
 
   constructor(namespace: string) {
     this.#place = `ulmera-cache-key-${namespace}`;
+  }
+
+  get isMade(): boolean {
+    return localStorage.getItem(this.#place) !== null;
   }
 
   /** Tabs that sign in together have to find the same key: what one of them seals, all read. */
@@ -40,16 +55,24 @@ export class LocalCacheKeyProvider implements CacheKeyProvider {
 }
 
 /**
- * On the desktop the system's own secret store keeps the key, if it has one. A store that is locked now
- * fails for as long as the page lives, which then keeps everything in memory: with another key it would
- * throw away what lies sealed on the disk.
+ * On the desktop the system's own secret store keeps the key. It may be locked at one start and open at
+ * the next, so what the page seals with its own key meanwhile lies apart.
  */
 export function cacheKeyProvider(namespace: string): CacheKeyProvider {
   const local = new LocalCacheKeyProvider(namespace);
   if (!isDesktopApp) return local;
-  const getRawKey = once(async () => {
-    const stored = await invokeDesktop("cache_key_get", { namespace });
-    return typeof stored === "string" && stored ? base64ToBytes(stored) : local.getRawKey();
+  const askSystem = once(async () => {
+    const stored = await invokeDesktop("cache_key_get", { namespace }).catch(() => null);
+    return typeof stored === "string" && stored ? base64ToBytes(stored) : null;
   });
-  return { getRawKey };
+  return {
+    getRawKey: async () => (await askSystem()) ?? local.getRawKey(),
+    spare: {
+      getRawKey: () => local.getRawKey(),
+      isNeeded: async () => (await askSystem()) === null,
+      get isMade() {
+        return local.isMade;
+      },
+    },
+  };
 }

@@ -159,6 +159,40 @@ test("a key that can't be had now costs nothing that is stored", async () => {
   expect(await keysIn("outbox")).toEqual(["unsent"]);
 });
 
+test("what is written while the system keeps its key back is sent once the key is there again", async () => {
+  let isLocked = false;
+  const spare = { ...keyOf(2), isMade: true, isNeeded: async () => isLocked };
+  const start = async () => {
+    const tab = await openTab({ ...keyOf(1), spare });
+    await tab.attach();
+    return tab;
+  };
+  const unsentIn = async ({ storage }: CacheHandle) => [
+    ...Object.keys(await storage.table("outbox").getAll()),
+    ...Object.keys(await storage.blobTable("outboxBlobs").getAll()),
+  ];
+  const before = await start();
+  await before.storage.table("outbox").set("first", new Uint8Array(1));
+  before.detach();
+
+  isLocked = true;
+  const locked = await start();
+  expect(await unsentIn(locked)).toEqual([]);
+  await locked.storage.table("outbox").set("second", new Uint8Array(1));
+  await locked.storage.blobTable("outboxBlobs").set("second:0", new Blob(["x"]));
+  locked.detach();
+  expect(await unsentIn(await start())).toEqual(["second", "second:0"]);
+
+  isLocked = false;
+  expect(await unsentIn(await start())).toEqual(["first", "second", "second:0"]);
+  isLocked = true;
+  const again = await start();
+  expect(await unsentIn(again)).toEqual([]);
+  await again.wipe();
+  isLocked = false;
+  expect(await unsentIn(await start())).toEqual([]);
+});
+
 test("a damaged record costs only itself", async () => {
   const { world, attach, cursorStorage } = await openTab();
   await attach();

@@ -8,10 +8,9 @@ import { GatheredStorage } from "./gathered-storage";
 import { hydrateWorld } from "./hydrate-world";
 import { instrumentStorage } from "./instrument-storage";
 import type { CacheKeyProvider } from "./key-providers";
-import { openBackend } from "./open-backend";
 import { isPackable, persistOnChange } from "./persist-on-change";
-import { cacheLayout } from "./persisted-world";
-import { SealedStorage, UnsealError } from "./sealed-storage";
+import { UnsealError } from "./sealed-storage";
+import { openDatabases } from "./spare-database";
 import type { CacheStorage } from "./storage";
 
 /** Grows when the records change their form; not the version of the database. */
@@ -55,7 +54,8 @@ export type CacheHandle = {
  */
 export async function openOfflineCache(options: OfflineCacheOptions): Promise<CacheHandle> {
   const { world, userId, keys, telemetry, parent } = options;
-  const sealed = new SealedStorage(openBackend(cacheLayout(userId)), keys);
+  const isLocked = keys.spare ? await keys.spare.isNeeded() : false;
+  const { sealed, wipeOther, moveUnsent } = openDatabases(userId, keys, isLocked);
   const storage = instrumentStorage(new GatheredStorage(sealed), telemetry, parent);
   options.onStorage?.(storage);
   const cursorStorage = new CursorStorage({
@@ -82,6 +82,9 @@ export async function openOfflineCache(options: OfflineCacheOptions): Promise<Ca
       isAttached = true;
       if (await resetOtherSchema(storage, telemetry)) persistence.changeAll();
       if (!isAttached) return;
+      // What can't be read now is there at the next start.
+      await moveUnsent(storage).catch((error) => coreLog.warn("cache: unsent not moved", error));
+      if (!isAttached) return;
       persistence.resume();
       packing = setTimeout(() => persistence.pack(crowded.filter(isPackable)), PACK_AFTER_MS);
     },
@@ -95,7 +98,7 @@ export async function openOfflineCache(options: OfflineCacheOptions): Promise<Ca
       clearTimeout(packing);
       persistence.end();
       sealed.close();
-      await storage.wipe();
+      await Promise.all([storage.wipe(), wipeOther()]);
     },
   };
 }

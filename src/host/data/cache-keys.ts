@@ -5,20 +5,19 @@ import { isRecord } from "@/lib/is-record";
 import type { Host } from "../context";
 import { handleIpc } from "../messages";
 
-/** Keeps the keys of the pages' offline caches, sealed by the system. */
+/**
+ * Keeps the keys of the pages' offline caches, sealed by the system. Null while the system's key store
+ * is locked or gone: the page then keeps what it has under a key of its own.
+ */
 export function keepCacheKeys(host: Host): void {
   const { safeStorage } = host.toolkit;
   handleIpc(host, "cache_key_get", (data) => {
     if (!isRecord(data) || typeof data.namespace !== "string") {
       throw new Error("cache_key_get needs a namespace");
     }
+    if (!safeStorage.isEncryptionAvailable()) return null;
     const safe = data.namespace.replace(/[^\w-]/g, "_");
     const file = join(host.userData, `cache-key-${safe}.bin`);
-    if (!safeStorage.isEncryptionAvailable()) {
-      // The page would take another key, and throw away what this one has sealed.
-      if (existsSync(file)) throw new Error("The system's key store is locked.");
-      return null;
-    }
     try {
       if (existsSync(file)) return safeStorage.decryptString(readFileSync(file));
       const key = randomBytes(32).toString("base64");
