@@ -134,6 +134,24 @@ for (const { name, options, texts } of visitors) {
       await visitor.isSignedIn(anna.email, "/@studio_notes");
     });
 
+    test("a link that led to a registration is followed from the mail too, in another browser", async ({
+      browser,
+    }) => {
+      const address = "nora@ulmera.test";
+      await visitor.open("/@studio_notes");
+      await visitor.link("ulmera.auth.login.register").click();
+      await visitor.field("ulmera.auth.register.emailPlaceholder").fill(address);
+      await visitor.acceptDocuments();
+      await visitor.button("common.actions.next").click();
+      await expect(visitor.field("ulmera.security.code.label")).toBeVisible();
+
+      const page = await (await browser.newContext(options)).newPage();
+      const reader = new Visitor(page, service, texts);
+      await page.goto(service.identity.mailbox(address)[0]?.link ?? "");
+      await reader.choosePassword(password);
+      await reader.isSignedIn(address, "/@studio_notes");
+    });
+
     test("an invitation opens a service that is closed to others", async () => {
       service.identity.configure({ registration: "invite_only" });
       const address = "guest@ulmera.test";

@@ -30,7 +30,7 @@ export function ForgotPasswordPage() {
       iamClient.flow.start({
         kind: "recovery",
         email,
-        redirectTo: authRedirectUrl("/flow"),
+        redirectTo: authRedirectUrl(authRoute("/flow")),
         locale: currentLanguage(),
       }),
     );

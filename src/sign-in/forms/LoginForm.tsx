@@ -67,7 +67,7 @@ export function LoginForm({ enabled, registration }: Props) {
         kind: "signin",
         method,
         ...credentialsOf(method, values),
-        redirectTo: authRedirectUrl("/flow"),
+        redirectTo: authRedirectUrl(authRoute("/flow")),
         locale: currentLanguage(),
       }),
     );

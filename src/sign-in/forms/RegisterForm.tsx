@@ -61,7 +61,7 @@ export function RegisterForm() {
         kind: "signup",
         email,
         inviteToken: inviteCode.trim() || inviteCodeFromUrl() || undefined,
-        redirectTo: authRedirectUrl("/flow"),
+        redirectTo: authRedirectUrl(authRoute("/flow")),
         locale: currentLanguage(),
         consents:
           documents.length > 0
