@@ -105,6 +105,20 @@ test("the keyboard goes from message to message, reacts and answers", async ({ b
   await expect(page.getByRole("button", { name: /Boris Two/ })).toBeVisible();
 });
 
+test("the first words for a new group go into it", async ({ browser }) => {
+  const page = await open(browser, anna);
+  await page.getByRole("button", { name: "New chat" }).click();
+  await page.getByRole("option", { name: "New Group" }).click();
+  await page.getByRole("button", { name: "Skip" }).click();
+  await expect(
+    page.getByRole("region", { name: "New Group" }).getByRole("textbox").first(),
+  ).toBeFocused();
+  await page.keyboard.type("Boats");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("heading", { name: "Boats" })).toBeVisible();
+  await expect(page.getByRole("textbox", { name: "Write a message" })).toBeFocused();
+});
+
 test("the keyboard is somewhere after a search, after settings that came with the page, and after the chat", async ({
   browser,
 }) => {

@@ -14,10 +14,10 @@ const typingPauseMs = 5000;
 
 /**
  * By the time the composer has loaded somebody may type in a search, or have opened a menu, which
- * closes when it loses the focus.
+ * closes when it loses the focus. A field that is going away takes nothing any more.
  */
 const isBusyElsewhere = (): boolean =>
-  isDialogOpen() || document.activeElement?.matches("input, textarea") === true;
+  isDialogOpen() || document.activeElement?.matches(":is(input, textarea):not([inert] *)") === true;
 
 /** On a touch screen the keyboard would cover the chat that somebody only wants to read. */
 const shouldFocusOnOpen = (isEditing: boolean): boolean =>
