@@ -1,6 +1,11 @@
 import { afterAll, vi } from "vitest";
 
-type HappyWindow = { happyDOM: { setViewport(size: { width: number; height: number }): void } };
+type HappyWindow = {
+  happyDOM: {
+    setURL(address: string): void;
+    setViewport(size: { width: number; height: number }): void;
+  };
+};
 
 /*
  * Test files follow one another in one process, which is much quicker than a new one for each. A file
@@ -28,7 +33,7 @@ for (const target of typeof document === "undefined" ? [] : [window, document]) 
   });
 }
 
-const address = globalThis.location?.href;
+const address = globalThis.location?.href ?? "";
 
 afterAll(() => {
   listening.abort();
@@ -36,8 +41,10 @@ afterAll(() => {
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();
   if (typeof document === "undefined") return;
-  (window as unknown as HappyWindow).happyDOM.setViewport({ width: 1024, height: 768 });
-  history.replaceState(null, "", address);
+  const { happyDOM } = window as unknown as HappyWindow;
+  happyDOM.setViewport({ width: 1024, height: 768 });
+  happyDOM.setURL(address);
+  history.replaceState(null, "");
   document.body.replaceChildren();
   localStorage.clear();
   sessionStorage.clear();
