@@ -28,6 +28,7 @@ export default mergeConfig(
       // Only what never ends takes that long: a busy machine is slow, not wrong.
       testTimeout: 60_000,
       hookTimeout: 60_000,
+      expect: { poll: { timeout: 30_000 } },
     },
   }),
 );

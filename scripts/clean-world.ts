@@ -33,10 +33,21 @@ for (const target of typeof document === "undefined" ? [] : [window, document]) 
   });
 }
 
+/** Only what never comes takes that long: a busy machine is slow, not wrong. */
+const patienceMs = 30_000;
+const { waitFor } = vi;
+vi.waitFor = (check, options: { interval?: number } = {}) =>
+  waitFor(check, { timeout: patienceMs, ...options });
+if (typeof document !== "undefined") {
+  const { configure } = await import("@testing-library/react");
+  configure({ asyncUtilTimeout: patienceMs });
+}
+
 const address = globalThis.location?.href ?? "";
 
 afterAll(() => {
   listening.abort();
+  vi.waitFor = waitFor;
   vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();

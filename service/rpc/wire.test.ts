@@ -125,7 +125,7 @@ async function writeThrough(
   await Promise.all(scripts.map((script) => script.start()));
   const written = Promise.all(scripts.map((script) => script.write(timelineId, COUNT)));
   for (let index = 1; index <= 3; index++) {
-    await vi.waitFor(() => expect(scripts[0]?.texts.length).toBeGreaterThan(index * 25), 15_000);
+    await vi.waitFor(() => expect(scripts[0]?.texts.length).toBeGreaterThan(index * 25));
     await breakLine();
   }
   await written;

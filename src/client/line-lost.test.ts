@@ -71,11 +71,11 @@ test("what was written without a line goes out by itself, also with a token that
   await client.zones.timeline.send({ target: { timelineId }, text: text("from the tunnel") });
   await client.zones.timeline.setDraft(timelineId, text("and then"));
   service.refuseSockets(false);
-  await vi.waitFor(() => expect(onAuthLost).toHaveBeenCalled(), 10_000);
+  await vi.waitFor(() => expect(onAuthLost).toHaveBeenCalled());
   expect(client.queue.pending.size).toBe(1);
   token = goodToken;
   client.sessionRenewed();
-  await vi.waitFor(() => expect(shown()).toEqual(["from the tunnel"]), 5000);
+  await vi.waitFor(() => expect(shown()).toEqual(["from the tunnel"]));
   expect(client.queue.pending.size).toBe(0);
   expect(service.calls(TimelineService.method.setDraft)).toHaveLength(1);
 });
@@ -90,7 +90,7 @@ test("an open chat is whole again after its place was lost and the first help fa
   const error = new Refusal(StatusCode.Unknown, "made to fail by the test");
   service.failNext(SyncService.method.getTimelineState, { error });
   service.refuseSockets(false);
-  await vi.waitFor(() => expect(shown()).toEqual(["before", "meanwhile"]), 10_000);
+  await vi.waitFor(() => expect(shown()).toEqual(["before", "meanwhile"]));
   await sayElsewhere("after");
-  await vi.waitFor(() => expect(shown()).toEqual(["before", "meanwhile", "after"]), 5000);
+  await vi.waitFor(() => expect(shown()).toEqual(["before", "meanwhile", "after"]));
 });

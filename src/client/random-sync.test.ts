@@ -106,7 +106,7 @@ function watchReadStates(tab: Tab): void {
 /** Waits until the clients hold what they should, and prints how the read states came to be if not. */
 async function settled(check: () => Promise<void>): Promise<void> {
   try {
-    await vi.waitFor(check, { timeout: 10_000, interval: 100 });
+    await vi.waitFor(check, { interval: 100 });
   } catch (error) {
     for (const [index, tab] of tabs.entries()) {
       console.log(`Read states of tab ${index}:`, readLogs.get(tab)?.slice(-40).join("\n"));

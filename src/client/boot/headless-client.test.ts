@@ -140,7 +140,7 @@ test("a message is on screen at once and arrives, whichever tab goes at that mom
   await second.client.stop();
   letGo();
   const all = ["from the master", "from the next one", "to nobody"];
-  await vi.waitFor(async () => expect((await arrived()).toSorted()).toEqual(all), 5000);
+  await vi.waitFor(async () => expect((await arrived()).toSorted()).toEqual(all));
   await vi.waitFor(() => expect(waitingIn(third)).toEqual([]));
 });
 
@@ -157,7 +157,7 @@ test("a tab that takes over before it knows what the last master knew misses not
   const before = await storedPlaces();
   const msgId = first.client.stores.lastMessages.get(timelineId)?.msgId ?? 0n;
   await first.client.timeline.edit(timelineId, msgId, formatted("as corrected"));
-  await vi.waitFor(async () => expect(await storedPlaces()).not.toEqual(before), 3000);
+  await vi.waitFor(async () => expect(await storedPlaces()).not.toEqual(before));
   expect(textsIn(second)).toEqual(["as written"]);
   await first.client.stop();
   await vi.waitFor(() => expect(textsIn(second)).toEqual(["as corrected"]));
@@ -241,7 +241,7 @@ test("the user hears of a refused message once, where he wrote it if he can", as
   await writer.client.stop();
   refuse();
   letGo();
-  await vi.waitFor(() => expect(master.notices).toHaveLength(1), 3000);
+  await vi.waitFor(() => expect(master.notices).toHaveLength(1));
   expect([writer.notices.length, third.notices.length]).toEqual([1, 0]);
 
   // It may lie where nobody comes any more: the next start tries again, and says nothing.

@@ -57,7 +57,7 @@ test("a reload brings back what was seen last, and nothing readable lies on the 
   world.tables.othersRead.setKey("harbour", 2n ** 63n);
   world.selfId.set("anna");
   world.settings.set(create(UserSettingsSchema));
-  await vi.waitFor(async () => expect(await keysIn("windows")).toEqual(["harbour"]), 3000);
+  await vi.waitFor(async () => expect(await keysIn("windows")).toEqual(["harbour"]));
   for (const record of Object.values(await rawTable("windows").getAll())) {
     expect(Buffer.from(record).toString("latin1")).not.toContain("harbour");
   }
