@@ -99,7 +99,7 @@ export async function startService(
     const { plant } = await import("./seed/seed");
     await engine.fill(() => plant(seed, { engine, methods, media }));
   }
-  const telemetry = new Telemetry(() => options.names);
+  const telemetry = new Telemetry(engine.turns, () => options.names);
   const rpc = new RpcServer({ methods, hub, tokens, gate });
   const server = createHttpServer(
     {

@@ -43,6 +43,10 @@ export class SyncHub implements Hub {
     this.presences.left(userId);
   }
 
+  isOpen(stream: SyncStream): boolean {
+    return this.#streams.get(stream.caller.userId)?.has(stream) ?? false;
+  }
+
   isConnected(userId: string): boolean {
     return this.#streams.has(userId);
   }

@@ -3,6 +3,7 @@ import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { SyncError } from "@proto/ulmera/v1/events/err_pb";
 import type { SyncEvent, UserStreamEvent } from "@proto/ulmera/v1/events/events_pb";
+import type { StreamKey } from "@proto/ulmera/v1/events/keys_pb";
 import {
   type StreamSubscription,
   type SyncRequest,
@@ -22,6 +23,9 @@ import { PresenceFocus } from "./presence-focus";
 
 /** People whose presence one stream may watch. */
 const MAX_FOCUS = 200;
+/** Streams that are looked up, and messages that are sent, before others are served. */
+const STREAMS = 1000;
+const MESSAGES = 300;
 
 /** The call that a stream answers. */
 export type Outlet = {
@@ -74,6 +78,9 @@ export class SyncStream {
   readonly #miscounted = new Set<string>();
   /** The person was shut out of these, and isn't told yet. */
   readonly #lost: StreamRef[] = [];
+  /** Requests, or parts of them, that wait for their turn. */
+  readonly #received: (() => void)[] = [];
+  #isReceiving = false;
   /** What stands in no log and waits for credit. */
   readonly #notes: Response[] = [];
   readonly #focus = new PresenceFocus();
@@ -87,25 +94,45 @@ export class SyncStream {
     this.#outlet = outlet;
   }
 
+  /** A page asks for thousands of streams at once: they are looked up some at a time, and in turns. */
   receive({ kind }: SyncRequest): void {
+    const { engine } = this.#hub;
     switch (kind.case) {
-      case "subscribe":
-        this.#hub.engine.look((tx) => this.#subscribe(tx, kind.value.streams));
-        break;
-      case "unsubscribe":
-        for (const key of kind.value.streams) {
-          const ref = fromStreamKey(key);
-          if (!ref) continue;
-          this.#drop(logOf(ref, this.caller.userId));
-          // What was on its way went uncounted, and he may be back in the chat already.
-          if (ref.kind === "timeline") this.#miscounted.add(ref.id);
+      case "subscribe": {
+        const { streams } = kind.value;
+        for (let start = 0; start < streams.length; start += STREAMS) {
+          const some = streams.slice(start, start + STREAMS);
+          this.#received.push(() => engine.look((tx) => this.#subscribe(tx, some)));
         }
         break;
+      }
+      case "unsubscribe":
+        this.#received.push(() => this.#unsubscribe(kind.value.streams));
+        break;
       case "presenceSubscribe":
-        this.#watch(kind.value.userIds);
+        this.#received.push(() => this.#watch(kind.value.userIds));
         break;
     }
-    this.sendWaiting();
+    if (!this.#isReceiving) this.#receiveNext();
+  }
+
+  #receiveNext(): void {
+    try {
+      this.#received.shift()?.();
+    } catch (error) {
+      this.fail(error);
+      return;
+    }
+    this.#isReceiving = this.#received.length > 0;
+    if (this.#isReceiving) this.#later(() => this.#receiveNext());
+    else this.sendWaiting();
+  }
+
+  /** In the person's turn, unless the call is over by then. */
+  #later(work: () => void): void {
+    this.#hub.engine.turns.take(this.caller.userId, () => {
+      if (this.#hub.isOpen(this)) work();
+    });
   }
 
   follows(timelineId: string): boolean {
@@ -149,11 +176,16 @@ export class SyncStream {
 
   /** Sends what waits, as far as the credit allows. */
   sendWaiting(): void {
-    // Sending may write events, and those lead back here.
-    if (this.#isSending) return;
+    // Sending may write events, and those lead back here. Until all streams are known, none goes first.
+    if (this.#isSending || this.#isReceiving) return;
     this.#isSending = true;
     try {
-      while (this.#outlet.credit > 0 && this.#sendNext());
+      let sent = 0;
+      while (this.#outlet.credit > 0 && this.#sendNext()) {
+        if (++sent < MESSAGES) continue;
+        this.#later(() => this.sendWaiting());
+        return;
+      }
       this.#isLive = Object.values(this.#behind).every((waiting) => waiting.size === 0);
     } catch (error) {
       this.fail(error);
@@ -209,6 +241,16 @@ export class SyncStream {
 
   #chatExists(id: string): boolean {
     return this.#hub.engine.look((tx) => tx.tables.chats.has(id));
+  }
+
+  #unsubscribe(keys: readonly StreamKey[]): void {
+    for (const key of keys) {
+      const ref = fromStreamKey(key);
+      if (!ref) continue;
+      this.#drop(logOf(ref, this.caller.userId));
+      // What was on its way went uncounted, and he may be back in the chat already.
+      if (ref.kind === "timeline") this.#miscounted.add(ref.id);
+    }
   }
 
   #drop(log: string): void {

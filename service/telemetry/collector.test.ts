@@ -1,4 +1,5 @@
 import { gzipSync } from "node:zlib";
+import { BinaryWriter, WireType } from "@bufbuild/protobuf/wire";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startTestService, type TestService } from "../testing";
 
@@ -64,4 +65,23 @@ test("a test has the collector refuse, and nonsense is refused anyway", async ()
   await expect(send("logs", new Uint8Array())).rejects.toThrow();
   expect((await send("logs", new Uint8Array([255, 255]))).status).toBe(400);
   expect((await send("thoughts", new Uint8Array())).status).toBe(400);
+});
+
+/** An export of one log record that says nothing but a long text. */
+function longLog(letter: string, length: number): Uint8Array<ArrayBuffer> {
+  // Sources, scopes, records, the body of a record and its text.
+  const nested = [1, 2, 2, 5, 1].reduceRight(
+    (value, field) => new BinaryWriter().tag(field, WireType.LengthDelimited).bytes(value).finish(),
+    new TextEncoder().encode(letter.repeat(length)),
+  );
+  return new Uint8Array(nested);
+}
+
+test("the newest records stay, up to some megabytes", async () => {
+  const MIB = 1024 * 1024;
+  for (const letter of "abc")
+    expect((await send("logs", longLog(letter, 3 * MIB))).status).toBe(200);
+  expect((await send("logs", longLog("d", 15 * MIB))).status).toBe(200);
+  const told = service.telemetry().map(({ body }) => String(body)[0]);
+  expect(told).toEqual(["b", "c"]);
 });

@@ -1,23 +1,48 @@
 import type { IncomingMessage } from "node:http";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
+import type { Turns } from "../core/turns";
 import type { HttpHandler } from "../http/server";
 import { serveCollected } from "./collector-page";
-import { readExport, type TelemetryRecord } from "./records";
+import { readExport, requireExport, type TelemetryRecord } from "./records";
 
-const KEPT = 10_000;
-const LARGEST_BODY = 16 * 1024 * 1024;
+const MIB = 1024 * 1024;
+const LARGEST_BODY = 16 * MIB;
+/** Of all exports together. One that is larger can't be kept. */
+const MOST_KEPT = 8 * MIB;
+/** What an export costs however little it tells. */
+const LEAST = 1024;
+/** What may be on its way at the same time: any page that is open on this machine can send. */
+const MOST_ARRIVING = 64 * MIB;
+
+type Export = { path: string; body: Uint8Array };
 const unzip = promisify(gunzip);
 
 /** Takes what pages record about themselves and keeps the newest of it, for tests to look at. */
 export class Telemetry {
-  records: TelemetryRecord[] = [];
   /** What the next requests are answered; 0 ends the line, "never" leaves it open. */
   readonly nextStatuses: (number | "never")[] = [];
+  readonly #turns: Turns;
   readonly #show: HttpHandler;
+  #kept: Export[] = [];
+  #arrivingBytes = 0;
+  /** Exports are unpacked and taken one after another, for a small one can unpack to a large one. */
+  #taken: Promise<unknown> = Promise.resolve();
 
-  constructor(names: () => readonly string[]) {
+  constructor(turns: Turns, names: () => readonly string[]) {
+    this.#turns = turns;
     this.#show = serveCollected(names, () => this.records);
+  }
+
+  /** The oldest first. */
+  get records(): TelemetryRecord[] {
+    return this.#kept.flatMap(({ path, body }) => {
+      try {
+        return readExport(path, body);
+      } catch {
+        return []; // Nonsense below a sound surface.
+      }
+    });
   }
 
   readonly serve: HttpHandler = (request, response) => {
@@ -41,19 +66,42 @@ export class Telemetry {
     if (request.method !== "POST") return 405;
     const chunks: Buffer[] = [];
     let size = 0;
-    for await (const chunk of request as AsyncIterable<Buffer>) {
-      size += chunk.length;
-      if (size <= LARGEST_BODY) chunks.push(chunk);
-    }
-    if (size > LARGEST_BODY) return 413;
+    let arriving = 0;
     try {
-      const body = Buffer.concat(chunks);
+      for await (const chunk of request as AsyncIterable<Buffer>) {
+        size += chunk.length;
+        if (size > LARGEST_BODY || this.#arrivingBytes > MOST_ARRIVING) continue;
+        chunks.push(chunk);
+        arriving += chunk.length;
+        this.#arrivingBytes += chunk.length;
+      }
+      if (size > LARGEST_BODY) return 413;
+      if (size > arriving) return 503;
       const isZipped = request.headers["content-encoding"] === "gzip";
-      const plain = isZipped ? await unzip(body, { maxOutputLength: LARGEST_BODY }) : body;
-      this.records = [...this.records, ...readExport(path, plain)].slice(-KEPT);
-      return 200;
-    } catch {
-      return 400;
+      const taken = this.#taken.then(async () => {
+        const body = Buffer.concat(chunks);
+        const plain = isZipped ? await unzip(body, { maxOutputLength: LARGEST_BODY }) : body;
+        await this.#turns.run(this, requireExport(path, plain));
+        this.#keep({ path, body: plain });
+      });
+      this.#taken = taken.catch(() => {});
+      return await taken.then(
+        () => 200,
+        () => 400,
+      );
+    } finally {
+      this.#arrivingBytes -= arriving;
     }
+  }
+
+  #keep(newest: Export): void {
+    let bytes = 0;
+    const fits = ({ body }: Export) => {
+      bytes += body.length + LEAST;
+      return bytes <= MOST_KEPT;
+    };
+    if (newest.body.length + LEAST > MOST_KEPT) return;
+    const oldestFit = [...this.#kept, newest].findLastIndex((each) => !fits(each)) + 1;
+    this.#kept = [...this.#kept, newest].slice(oldestFit);
   }
 }

@@ -1,4 +1,5 @@
-import { BinaryReader, type WireType } from "@bufbuild/protobuf/wire";
+import { BinaryReader, WireType } from "@bufbuild/protobuf/wire";
+import type { Steps } from "../core/turns";
 
 /** What pages and the desktop app export, in plain words. Times are epoch milliseconds. */
 export type TelemetryRecord = {
@@ -173,6 +174,24 @@ type Scoped = { scope?: string; records: TelemetryRecord[] };
 type Exported = { resource?: Values; scopes: Scoped[] };
 
 const recordsByPath: { [path: string]: Read } = { traces: span, logs: log, metrics: metric };
+
+/** Sources, scopes and their records. */
+const LEVELS = 3;
+/** Fields that one step passes. */
+const STEP = 2000;
+
+/** Throws when the body is no export. What its records say is read only when somebody looks. */
+export function* requireExport(path: string, body: Uint8Array, levels = LEVELS): Steps {
+  if (!recordsByPath[path]) throw new Error(`Nothing is exported to ${path}.`);
+  const reader = new BinaryReader(body);
+  for (let passed = 1; reader.pos < reader.len; passed++) {
+    const [number, type]: [number, WireType] = reader.tag();
+    if (type === WireType.LengthDelimited && levels > 1) {
+      yield* requireExport(path, reader.bytes(), levels - 1);
+    } else reader.skip(type, number);
+    if (passed % STEP === 0) yield;
+  }
+}
 
 /** The records of one export. Throws when the body isn't one. */
 export function readExport(path: string, body: Uint8Array): TelemetryRecord[] {
