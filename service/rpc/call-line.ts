@@ -19,6 +19,11 @@ export class CallLine {
     this.#write = write;
   }
 
+  /** Leads the first message. */
+  head(headers: Record<string, string>): void {
+    if (!this.#isOver) this.#write({ kind: Kind.HEADER, headers });
+  }
+
   send(payload: Uint8Array): void {
     if (!this.#isOver) this.#write({ kind: Kind.MSG, payload });
   }

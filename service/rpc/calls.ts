@@ -2,6 +2,7 @@ import { SyncRequestSchema, SyncService } from "@proto/ulmera/v1/events/service_
 import type { Frame } from "@proto/wsproto/transport/v1/transport_pb";
 import { CreditedSender, CreditReturner } from "@/wire/flow-control";
 import { methodPath } from "@/wire/frames";
+import { PACKING, PACKING_HEADER } from "@/wire/packing";
 import type { Caller, MethodTable } from "../core/methods";
 import { invalid, refuse, unauthenticated, unimplemented } from "../core/refusals";
 import type { AccessTokens } from "../identity/tokens";
@@ -9,6 +10,7 @@ import type { SyncHub } from "../sync/hub";
 import type { SyncStream } from "../sync/sync-stream";
 import type { CallLine } from "./call-line";
 import type { Answer, Gate } from "./gate";
+import { packed, WORTH_PACKING } from "./packing";
 import { readRequest } from "./requests";
 
 /** What calls need of the service. */
@@ -27,6 +29,11 @@ export type OpenCall = {
 };
 
 const syncPath = methodPath(SyncService.method.sync);
+/**
+ * The one answer that is packed. It names its place in the logs, so that what happens meanwhile comes
+ * again; any other would come behind newer events and undo them.
+ */
+const statePath = methodPath(SyncService.method.getUserState);
 
 /** Who calls; null without a token. A token that doesn't count refuses the call, whatever it is. */
 export function callerOf(tokens: AccessTokens, { authorization }: Frame["headers"]): Caller | null {
@@ -39,7 +46,7 @@ export function callerOf(tokens: AccessTokens, { authorization }: Frame["headers
 
 export function openCall(
   service: RpcService,
-  method: string,
+  { method, headers }: Frame,
   caller: Caller | null,
   origin: string,
   line: CallLine,
@@ -54,18 +61,24 @@ export function openCall(
     const call = () => methods.call(method, request, caller, origin);
     return gate ? gate.answer(method, caller, request, call) : call();
   };
-  return new UnaryCall(run, line);
+  const takesPacked = method === statePath && headers[PACKING_HEADER] === PACKING;
+  const pack = (answer: Uint8Array) => methods.turns.run(caller?.userId ?? line, packed(answer));
+  return new UnaryCall(run, line, takesPacked ? pack : null);
 }
+
+type Pack = (answer: Uint8Array) => Promise<Uint8Array>;
 
 /** Runs at its one message and doesn't wait for the client to close its side. */
 class UnaryCall implements OpenCall {
   readonly #run: (request: Uint8Array) => Answer;
   readonly #line: CallLine;
+  readonly #pack: Pack | null;
   #hasRequest = false;
 
-  constructor(run: (request: Uint8Array) => Answer, line: CallLine) {
+  constructor(run: (request: Uint8Array) => Answer, line: CallLine, pack: Pack | null) {
     this.#run = run;
     this.#line = line;
+    this.#pack = pack;
   }
 
   message(request: Uint8Array): void {
@@ -95,7 +108,19 @@ class UnaryCall implements OpenCall {
   grant(): void {}
 
   #answer(answer: Uint8Array): void {
-    this.#line.send(answer);
+    if (this.#pack && answer.length >= WORTH_PACKING) {
+      this.#pack(answer).then(
+        (packed) => {
+          this.#line.head({ [PACKING_HEADER]: PACKING });
+          this.#send(packed);
+        },
+        (error) => this.#line.fail(error),
+      );
+    } else this.#send(answer);
+  }
+
+  #send(payload: Uint8Array): void {
+    this.#line.send(payload);
     this.#line.end();
   }
 }

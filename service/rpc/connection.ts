@@ -67,14 +67,15 @@ export class Connection {
     });
   }
 
-  #open({ streamId, method, headers }: Frame): void {
+  #open(frame: Frame): void {
+    const { streamId, headers } = frame;
     if (streamId % 2 === 0 || this.#usedIds.has(streamId)) return;
     this.#usedIds.add(streamId);
-    const line = new CallLine((frame) => this.#socket.send(encodeFrame({ ...frame, streamId })));
+    const line = new CallLine((answer) => this.#socket.send(encodeFrame({ ...answer, streamId })));
     try {
       const caller = callerOf(this.#service.tokens, headers);
       if (caller) this.#service.gate?.connected(this.#socket, caller);
-      const call = openCall(this.#service, method, caller, this.#origin, line);
+      const call = openCall(this.#service, frame, caller, this.#origin, line);
       this.#calls.set(streamId, { call, line, who: caller?.userId ?? this });
       line.onEnd(() => this.#calls.delete(streamId));
       endAfter(line, Number(headers[TIMEOUT_HEADER]));

@@ -1,3 +1,4 @@
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
@@ -53,4 +54,19 @@ test("calls whose line is lost before the answer are answered over the next one"
   release();
   expect(await answers).toEqual(Array(10).fill("anna"));
   expect(service.calls(getUserState)).toHaveLength(20);
+});
+
+test("a large state comes packed, and whole", async () => {
+  const { chat } = service.as(anna);
+  for (let index = 0; index < 60; index++) {
+    await chat.createChat({
+      kind: ChatKind.GROUP,
+      title: `Group ${index}`,
+      about: "о".repeat(1000),
+    });
+  }
+  let headers = {};
+  const state = await rpc.sync.getUserState({}, { onHeader: (header) => (headers = header) });
+  expect(headers).toEqual({ "ws-packing": "deflate-raw" });
+  expect(state).toEqual(await service.as(anna).sync.getUserState({}));
 });

@@ -1,6 +1,7 @@
 import { create, type DescMethod, fromBinary, type Message, toBinary } from "@bufbuild/protobuf";
 import { doublingDelay } from "@/lib/back-off";
 import { methodPath } from "./frames";
+import { canUnpack, PACKING, PACKING_HEADER, unpacked } from "./packing";
 import {
   type CallOptions,
   chainInterceptors,
@@ -137,18 +138,20 @@ export class WsTransport {
     const { method } = call;
     const name = `${method.parent.typeName}.${method.name}`;
     const request = toBinary(method.input, call.message);
-    const stream = this.#openFor(call);
+    const packing: HeaderMap = canUnpack ? { [PACKING_HEADER]: PACKING } : {};
+    const stream = this.#openFor({ ...call, header: { ...packing, ...call.header } });
     try {
       stream.send(request);
       stream.closeSend();
       const payload = await stream.recv();
       if (!payload) throw new Error(`${name}: server closed stream without a response`);
-      const message = fromBinary(method.output, payload);
       // The answer counts only once the server has ended the call without an error.
       if (await stream.recv()) {
         throw new Error(`${name}: server sent more than one response message`);
       }
       const header = await stream.responseLeadingHeaders();
+      const isPacked = header[PACKING_HEADER] === PACKING;
+      const message = fromBinary(method.output, isPacked ? await unpacked(payload) : payload);
       return { stream: false, method, header, message, trailer: await stream.responseHeaders() };
     } finally {
       stream.cancel();
