@@ -8,6 +8,7 @@ import {
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import type { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
+import { stopModerating } from "../calls/moderators";
 import { idOf, idsOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import { invalid, notFound, refuse } from "../core/refusals";
@@ -23,6 +24,7 @@ import {
   requireRight,
   rightsOf,
 } from "./access";
+import { withTopics } from "./membership";
 import { report } from "./report";
 
 const NAME = 64;
@@ -58,15 +60,21 @@ export function requireParticipant(tx: Transaction, chat: Chat, userId: string):
 }
 
 /**
- * Changes who holds which rights. Links and requests are known to those alone who manage them, so
+ * Changes who holds which rights, and with them who moderates calls. Links and requests are known to those alone who manage them, so
  * whoever does only from now on is told of all that are open, and whoever no longer does has nothing
  * to answer.
  */
 function changeRights(tx: Transaction, chat: Chat, change: () => void): void {
   const before = new Set(membersWith(tx, chat, ChatPermission.MANAGE_INVITES));
+  const moderators = membersWith(tx, chat, ChatPermission.MODERATE_CALL);
   change();
   const chatId = idText(chat.id);
-  const now = membersWith(tx, tx.tables.chats.get(chatId) ?? chat, ChatPermission.MANAGE_INVITES);
+  const changed = tx.tables.chats.get(chatId) ?? chat;
+  const now = membersWith(tx, changed, ChatPermission.MANAGE_INVITES);
+  const stillModerate = membersWith(tx, changed, ChatPermission.MODERATE_CALL);
+  for (const userId of moderators) {
+    if (!stillModerate.includes(userId)) stopModerating(tx, withTopics(tx, chat), userId);
+  }
   for (const userId of before) {
     if (!now.includes(userId)) forgetRequests(tx, chatId, userId);
   }
