@@ -8,20 +8,22 @@ const ANSWER_MS = 15_000;
 const ANSWER_AFTER_SLEEP_MS = 4000;
 
 type WatchedLine = {
-  /** Sends what the service answers at once. */
-  ask(): void;
+  /** Sends what a service answers at once, if it knows such questions, and calls back then. */
+  ask(onAnswer: () => void): void;
   /** Nothing came back. */
   giveUp(): void;
 };
 
 /**
  * Finds out when an open connection is dead though nobody ended it, as after a sleep or in another
- * network: quiet → asked → given up, and back to quiet with whatever arrives.
+ * network: quiet → asked → given up, and back to quiet with whatever arrives. Silence says something only
+ * of a service that answers: it's asked once soon after the start, and again only if it did.
  */
 export class LineWatch {
   readonly #line: WatchedLine;
   readonly #interval = setInterval(() => this.look(), LOOK_MS);
   #heardAt = Date.now();
+  #service: "not asked" | "asked" | "answers" = "not asked";
   #question: ReturnType<typeof setTimeout> | undefined;
 
   constructor(line: WatchedLine) {
@@ -35,12 +37,23 @@ export class LineWatch {
   }
 
   look(): void {
+    if (this.#service === "not asked") {
+      this.#service = "asked";
+      this.#ask();
+    }
+    if (this.#service !== "answers") return;
     // A clock that was set back tells nothing of how long it was quiet.
     const quietMs = Math.abs(Date.now() - this.#heardAt);
     if (this.#question !== undefined || quietMs < QUIET_MS) return;
     const answerMs = quietMs < SLEPT_MS ? ANSWER_MS : ANSWER_AFTER_SLEEP_MS;
     this.#question = setTimeout(() => this.#line.giveUp(), answerMs);
-    this.#line.ask();
+    this.#ask();
+  }
+
+  #ask(): void {
+    this.#line.ask(() => {
+      this.#service = "answers";
+    });
   }
 
   stop(): void {

@@ -124,3 +124,15 @@ test("a line that died in a sleep is replaced, one that only was quiet is kept",
   expect(dialled).toHaveLength(2);
   expect(line.closedWith).toBe(1000);
 });
+
+test("a quiet line to a service that answers no questions is kept", async () => {
+  const { supervisor, dialled } = supervise();
+  supervisor.enable();
+  const [line] = dialled as [FakeSocket];
+  line.open();
+  await pass(300_000);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await pass(60_000);
+  expect(dialled).toHaveLength(1);
+  expect(line.sent).toHaveLength(2); // one question, opened and closed
+});

@@ -23,7 +23,7 @@ export type MultiplexerOptions = Partial<StreamLimits> & {
   maxFrameBytes?: number;
 };
 
-/** No service has it, and each says so at once, to anybody. */
+/** No service has it, and most say so at once, to anybody. */
 const UNKNOWN_METHOD = "/";
 
 const connectionLost = () => new WsStatusError(StatusCode.Unavailable, "connection lost");
@@ -125,7 +125,11 @@ export class WsMultiplexer {
     }
     this.#state = "open";
     this.#watch = new LineWatch({
-      ask: () => this.openStream(UNKNOWN_METHOD).closeSend(),
+      ask: (onAnswer) => {
+        const question = this.openStream(UNKNOWN_METHOD);
+        question.closeSend();
+        question.recv().then(onAnswer, onAnswer);
+      },
       giveUp: () => {
         this.#dropped();
         closeSocket(this.#socket, 1000, "");
