@@ -38,6 +38,7 @@ import { withdrawnLayout } from "./records/withdrawn-files";
 import type { Gate } from "./rpc/gate";
 import { RpcServer } from "./rpc/server";
 import { SyncHub } from "./sync/hub";
+import { oldEvents, oldEventsLayout } from "./sync/old-events";
 import { presenceLayout } from "./sync/presences";
 import { Telemetry } from "./telemetry/collector";
 
@@ -82,6 +83,7 @@ export async function startService(
     uploadLayout,
     withdrawnLayout,
     searchLayout,
+    oldEventsLayout,
   ]);
   const media = new Media(engine, join(options.data, "media"));
   const tokens = new AccessTokens(engine);
@@ -130,6 +132,7 @@ export async function startService(
     media.job,
     accountRemovals(engine),
     reminders(engine),
+    oldEvents(engine),
     absentees(engine, rooms, tokens),
     guestExpiry(engine),
   ]);

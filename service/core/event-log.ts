@@ -3,10 +3,11 @@ import type { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { type SyncEvent, SyncEventSchema } from "@proto/ulmera/v1/events/events_pb";
 import type { Database } from "./database";
 import { subjectOf } from "./event-subjects";
+import type { Steps } from "./turns";
 
 export const eventLogLayout = `
   CREATE TABLE events (
-    stream TEXT, seq INTEGER, onlyFor TEXT, needs INTEGER, about TEXT, body BLOB,
+    stream TEXT, seq INTEGER, atMs INTEGER, onlyFor TEXT, needs INTEGER, about TEXT, body BLOB,
     PRIMARY KEY (stream, seq)
   ) WITHOUT ROWID;
   CREATE INDEX events_about ON events (stream, about) WHERE about IS NOT NULL;
@@ -21,6 +22,9 @@ type EventRow = { seq: number; onlyFor: string | null; needs: number | null; bod
 
 /** Read events that are kept at most until something changes. */
 const KEPT = 1000;
+
+/** Events that are forgotten in one step. */
+const SOME = 1000;
 
 /** An event for nobody keeps a place in the log whose content is gone. */
 const NOBODY = "nobody";
@@ -63,12 +67,20 @@ export class EventLog {
   }
 
   /** Writes one event inside the running transaction; the caller tells the new place afterwards. */
-  write(stream: string, seq: number, event: SyncEvent, { onlyFor, needs }: Audience): void {
+  write(
+    stream: string,
+    seq: number,
+    atMs: number,
+    event: SyncEvent,
+    { onlyFor, needs }: Audience,
+  ): void {
     const body = toBinary(SyncEventSchema, event);
     this.#database.run(
-      "INSERT INTO events (stream, seq, onlyFor, needs, about, body) VALUES (?, ?, ?, ?, ?, ?)",
+      `INSERT INTO events (stream, seq, atMs, onlyFor, needs, about, body)
+        VALUES (?, ?, ?, ?, ?, ?, ?)`,
       stream,
       seq,
+      atMs,
       onlyFor ?? null,
       needs ?? null,
       subjectOf(event),
@@ -138,11 +150,40 @@ export class EventLog {
     this.#database.run("DELETE FROM events WHERE stream = ?", stream);
   }
 
+  /**
+   * Forgets the events from before a moment, some at a time; the last one of each stream stays and keeps
+   * its place. Who has read less of a stream finds his cursor expired and begins with its state.
+   */
+  *forgetBefore(atMs: number): Steps {
+    for (const stream of [...this.#heads.keys()]) {
+      while (this.#forgetSome(stream, atMs) === SOME) yield;
+      yield;
+    }
+  }
+
+  #forgetSome(stream: string, atMs: number): number {
+    const forgotten = this.#database.run(
+      `DELETE FROM events WHERE stream = ?1 AND atMs < ?2 AND seq < ?3
+        AND seq IN (SELECT seq FROM events WHERE stream = ?1 ORDER BY seq LIMIT ${SOME})`,
+      stream,
+      atMs,
+      this.head(stream),
+    );
+    if (forgotten > 0) {
+      const [first] = this.#database.all<{ seq: number }>(
+        "SELECT seq FROM events WHERE stream = ? ORDER BY seq LIMIT 1",
+        stream,
+      );
+      if (first) this.#starts.set(stream, first.seq);
+    }
+    return forgotten;
+  }
+
   /** Forgets a stream's events: places from before lead nowhere. Only tests do that. */
   trim(stream: string): void {
     const start = this.head(stream) + 2;
     this.#database.run("DELETE FROM events WHERE stream = ?", stream);
-    this.write(stream, start, create(SyncEventSchema), { onlyFor: NOBODY });
+    this.write(stream, start, 0, create(SyncEventSchema), { onlyFor: NOBODY });
     this.#starts.set(stream, start);
     this.moveHead(stream, start);
   }

@@ -162,7 +162,7 @@ export class Transaction {
       for (const { stream, kind, audience } of this.#events[part]) {
         const event = create(SyncEventSchema, { kind });
         const seq = (this.#heads.get(stream) ?? this.#log.head(stream)) + 1;
-        this.#log.write(stream, seq, event, audience);
+        this.#log.write(stream, seq, this.now, event, audience);
         this.#heads.set(stream, seq);
       }
     }
