@@ -5,7 +5,7 @@ import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import sharp from "sharp";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
-import { messageOf, openChatAs, phone } from "./testing/app-page";
+import { chatButton, messageOf, openChatAs, phone } from "./testing/app-page";
 import { type Content, meetInHikes, send } from "./testing/hikes";
 import { storeFile, storePhoto } from "./testing/stored-file";
 import { test } from "./testing/test";
@@ -143,6 +143,8 @@ test("the keyboard is somewhere after a search, after settings that came with th
     await expect(place).toBeFocused();
     if (place === composer) await page.keyboard.press("Escape");
   }
+  // The list may come after the dialog too.
+  await expect(chatButton(page, "Hikes")).toBeVisible();
   await page.keyboard.press("ArrowUp");
   await page.keyboard.press("Enter");
   await expect(composer).toBeFocused();

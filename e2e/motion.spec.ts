@@ -1,33 +1,48 @@
 import { expect, type Page } from "@playwright/test";
+import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import type { TestService, TestUser } from "../service/testing";
-import { desktop, openSignedIn } from "./testing/app-page";
-import { startWithTwo } from "./testing/hikes";
+import { chatButton, desktop, messageOf, openSignedIn } from "./testing/app-page";
+import { meetInHikes, send } from "./testing/hikes";
 import { test } from "./testing/test";
 
 /* What moves, moves once. */
 
 let service: TestService;
 let anna: TestUser;
+let timelineId: Uuid;
 
 test.use({ ...desktop, locale: "en-GB" });
 test.beforeEach(async () => {
-  ({ service, anna } = await startWithTwo());
+  ({ service, anna, timelineId } = await meetInHikes({ owner: "anna" }));
 });
 test.afterEach(() => service.stop());
 
-/** Notes from now on where the left edge of an element stands, whenever that changes. */
-async function watchEdge(page: Page, selector: string): Promise<() => Promise<number[]>> {
-  const places = await page.evaluateHandle((watched) => {
-    const seen: number[] = [];
-    const look = () => {
-      const x = document.querySelector(watched)?.getBoundingClientRect().x;
-      if (x !== undefined && x !== seen.at(-1)) seen.push(x);
-      requestAnimationFrame(look);
-    };
-    look();
-    return seen;
-  }, selector);
-  return () => places.jsonValue();
+/**
+ * Notes from now on where an element stands or how large it is, whenever that changes while something
+ * else, or itself, is seen.
+ */
+async function watchBox(
+  page: Page,
+  selector: string,
+  side: "x" | "width" | "height",
+  whileSeen = selector,
+) {
+  const seen = await page.evaluateHandle(
+    ([watched, which, other]) => {
+      const values: number[] = [];
+      const look = () => {
+        const value = document.querySelector(watched)?.getBoundingClientRect()[which];
+        const isSeen = document.querySelector(other)?.checkVisibility({ visibilityProperty: true });
+        if (isSeen && value !== undefined && value !== values.at(-1)) values.push(value);
+        requestAnimationFrame(look);
+      };
+      look();
+      return values;
+    },
+    [selector, side, whileSeen] as const,
+  );
+  return () => seen.jsonValue();
 }
 
 test("the steps of a new chat slide in without pushing the column aside", async ({ page }) => {
@@ -50,10 +65,41 @@ test("the steps of a new chat slide in without pushing the column aside", async 
 
 test("the first page stands where it stays from its first moment", async ({ page }) => {
   await openSignedIn(page, service, anna);
-  const places = await watchEdge(page, "main h2");
+  const places = await watchBox(page, "main h2", "x");
   await page.getByRole("button", { name: /^Saved Messages/ }).click();
   await expect(page.getByTestId("composer-input")).toBeVisible();
   await page.getByRole("button", { name: "Home" }).click();
   await expect(page.getByText("No one is online right now")).toBeVisible();
   expect(new Set(await places()).size).toBe(1);
+});
+
+test("messages take their place beside the panel at once, and the whole one when it closes", async ({
+  page,
+}) => {
+  await openSignedIn(page, service, anna);
+  await chatButton(page, "Hikes").click();
+  await expect(page.locator("[data-message-list]")).toBeVisible();
+  const widths = await watchBox(page, "[data-message-list]", "width");
+  const info = page.getByRole("button", { name: "Open info & settings" }).last();
+  await info.click();
+  await expect(page.getByRole("complementary").getByText("2 members")).toBeVisible();
+  await info.click();
+  await expect(page.getByRole("complementary")).toHaveCount(0);
+  const [whole, beside] = await widths();
+  expect(await widths()).toEqual([whole, beside, whole]);
+});
+
+test("what is pinned in a chat stands there with its messages", async ({ page }) => {
+  const msgId = await send(service, anna, timelineId, { text: { text: "We meet at nine" } });
+  await service.as(anna).timeline.setPin({ timelineId, msgId, pinned: true });
+  await openSignedIn(page, service, anna);
+  await chatButton(page, "Hikes").hover();
+  const answered = () => service.calls(TimelineService.method.listPinned).length;
+  await expect.poll(answered).toBeGreaterThan(0);
+  const header = "main section > div:first-child";
+  const heights = await watchBox(page, header, "height", "[data-mlrow]");
+  await chatButton(page, "Hikes").click();
+  await expect(messageOf(page, msgId)).toBeVisible();
+  await expect(page.getByText("Pinned message")).toBeVisible();
+  expect(await heights()).toHaveLength(1);
 });

@@ -1,4 +1,5 @@
 import { type MouseEventHandler, type ReactNode, useId } from "react";
+import { expectChat } from "@/shell/navigation/next-chat";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 
@@ -56,6 +57,7 @@ export function ChatRowFrame({
       data-left-peer-key={peerKey}
       data-selected={isSelected || undefined}
       onDoubleClick={onDoubleClick}
+      onPointerEnter={() => expectChat(peerKey)}
       className={cn(
         "group/row relative flex min-h-18",
         corners,

@@ -59,7 +59,7 @@ export const brings: Brings = {
     loadChatEvents,
     resetCalendar,
     closePlanElsewhere,
-    loadAhead(EventCreatedCard, ChatEventBanner),
+    loadAhead(EventCreatedCard, ChatEventBanner, InfoEventsSection),
   ],
   offers: [
     takePlans,

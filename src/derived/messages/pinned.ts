@@ -7,6 +7,8 @@ export type PinnedMessages = {
   /** That of the timeline's pins when they were loaded. */
   readonly revision?: number;
   readonly loading: boolean;
+  /** The service has never said what they are. */
+  readonly isUnknown?: boolean;
 };
 
 /** By timeline: its pinned messages, as far as somebody looked at the chat. */

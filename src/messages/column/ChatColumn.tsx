@@ -18,6 +18,7 @@ import { cn } from "@/ui/cn";
 import { useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { StripsOpenedAt } from "@/widgets/header-strip/SlidingStrip";
 import { useMessageActions, useWriting } from "../list/entry";
 import { BottomArea } from "./BottomArea";
 import { ColumnHeader } from "./ColumnHeader";
@@ -28,6 +29,7 @@ import { PartMounts } from "./parts";
 import { SelectionBar } from "./SelectionBar";
 import { useHistory } from "./use-history";
 import { useJumps } from "./use-jumps";
+import { useOpening } from "./use-opening";
 import { useSearchKey } from "./use-search-key";
 import { useSelection } from "./use-selection";
 
@@ -51,6 +53,7 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
   const features = { ...CHAT_COLUMN_FEATURES, ...props.features };
   const { chatId, timelineId } = target;
   const isMain = variant === "full";
+  const { openedAt, isAwaited } = useOpening(target);
   const caps = useColumnCapabilities(target, chat, variant);
   const history = useHistory(timelineId);
   const isMainTimeline = timelineId === uuidToString(chat.timelineId);
@@ -97,15 +100,18 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
         {!features.entityHeader ? (
           props.headerSlot
         ) : (
-          <ColumnHeader
-            {...{ chat, target, features, isPeek, selectionBar }}
-            jumpTo={jumps.jumpTo}
-            selectMessages={selection.begin}
-          />
+          <StripsOpenedAt value={openedAt}>
+            <ColumnHeader
+              {...{ chat, target, features, isPeek, selectionBar }}
+              jumpTo={jumps.jumpTo}
+              selectMessages={selection.begin}
+            />
+          </StripsOpenedAt>
         )}
       </div>
       <ColumnMessages
         {...{ target, caps, floating, history, actions, selection, isPeek, ...jumps }}
+        className={isAwaited ? "invisible" : undefined}
         canSelect={features.entityHeader}
         onReply={writing.reply}
         onEdit={writing.edit}

@@ -19,6 +19,7 @@ type Props = Jumps & {
   selection: Selection;
   /** There is a bar for what was selected. */
   canSelect: boolean;
+  className?: string;
   /** Only members have read anything. */
   isPeek: boolean;
   onReply: (row: MessageRow) => void;

@@ -1,5 +1,6 @@
 import type { Brings } from "@/shell/brings";
 import { chatColumnSlot } from "@/shell/slots/chat-column";
+import { loadNextChat } from "./load-next-chat";
 import { ChatColumn, prepareColumn } from "./loaded-parts";
 import { startSelectedChatWatcher } from "./opening";
 import { startPinnedWatcher } from "./pins";
@@ -7,5 +8,5 @@ import { loadWriters } from "./writers";
 
 export const brings: Brings = {
   offers: [() => chatColumnSlot.fill(ChatColumn)],
-  work: [startSelectedChatWatcher, loadWriters, startPinnedWatcher, prepareColumn],
+  work: [startSelectedChatWatcher, loadWriters, startPinnedWatcher, loadNextChat, prepareColumn],
 };

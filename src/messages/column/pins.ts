@@ -9,7 +9,7 @@ export async function loadPinnedMessages(client: UlmeraClient, timelineId: strin
   const revision = pinRevisions.get(timelineId);
   const known = pinnedByTimeline.get(timelineId);
   if (known?.loading || (known && revision !== undefined && known.revision === revision)) return;
-  const before = { messages: known?.messages ?? [], revision: known?.revision };
+  const before = known ?? { messages: [], isUnknown: true };
   pinnedByTimeline.setKey(timelineId, { ...before, loading: true });
   try {
     const { messages } = await client.timeline.listPinned(timelineId);

@@ -1,14 +1,23 @@
 import { AnimatePresence } from "motion/react";
-import type { ReactNode } from "react";
+import { createContext, type ReactNode, use } from "react";
 import { Passing } from "@/ui/Passing";
 
+/** When what the strips belong to was opened, on the clock of `performance`. */
+export const StripsOpenedAt = createContext(Number.NEGATIVE_INFINITY);
+
+/** What comes within this time was there from the start: only its answer was on the way. */
+const openingMs = 300;
+
 /** A strip under a header: comes from under the row above it, and goes back there. */
-export const SlidingStrip = ({ children }: { children: ReactNode }) => (
-  <AnimatePresence initial={false}>
-    {children && (
-      <Passing from={{ opacity: 0, transform: "translateY(-8px)" }} ms={180}>
-        {children}
-      </Passing>
-    )}
-  </AnimatePresence>
-);
+export function SlidingStrip({ children }: { children: ReactNode }) {
+  const isNews = performance.now() - use(StripsOpenedAt) > openingMs;
+  return (
+    <AnimatePresence initial={false}>
+      {children && (
+        <Passing from={isNews ? { opacity: 0, transform: "translateY(-8px)" } : {}} ms={180}>
+          {children}
+        </Passing>
+      )}
+    </AnimatePresence>
+  );
+}
