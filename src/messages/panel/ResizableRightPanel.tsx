@@ -18,7 +18,11 @@ type Props = {
   children: ReactNode;
 };
 
-/** A panel that opens from the right edge. What it shows stays until it is closed. */
+/**
+ * A panel that opens from the right edge. What it shows stays until it is closed. The chat beside it
+ * has its room at once, and the panel moves over what is free: at every other width on the way each
+ * message would break its lines anew.
+ */
 export function ResizableRightPanel({
   open,
   width = 420,
@@ -32,50 +36,52 @@ export function ResizableRightPanel({
   const [isDragged, setDragged] = useState(false);
   const size = covers ? "100%" : width;
   return (
-    <AnimatePresence initial={false}>
-      {open && (
-        <Passing
-          as="aside"
-          ref={panel}
-          from={{ width: 0 }}
-          {...RIGHT_PANEL_TWEEN}
-          style={{ width: size }}
-          className={cn(
-            // Pictures of people are cut out of what they lie on.
-            "-mt-(--island-pad) shrink-0 overflow-clip [--chat-background:var(--background)]",
-            !isDragged &&
-              "transition-[width] duration-(--dur-panel) ease-slide motion-reduce:transition-none",
-            covers
-              ? "absolute inset-y-0 right-0 z-(--level-float) mt-(--titlebar-h) bg-background"
-              : "-mr-(--island-pad) relative",
-          )}
-        >
-          {/* As wide as it will be: it is uncovered, not squeezed. */}
+    <>
+      {open && !covers && <div className="-mr-(--island-pad) shrink-0" style={{ width }} />}
+      <AnimatePresence initial={false}>
+        {open && (
           <Passing
-            from={{ transform: "translateX(100%)" }}
+            as="aside"
+            ref={panel}
+            from={{ width: 0 }}
             {...RIGHT_PANEL_TWEEN}
             style={{ width: size }}
-            className="flex h-full flex-col"
+            className={cn(
+              "absolute top-(--titlebar-h) right-0 z-(--level-float) overflow-clip bg-background",
+              covers ? "bottom-0" : "bottom-(--island-pad)",
+              // Pictures of people are cut out of what they lie on.
+              "[--chat-background:var(--background)]",
+              !isDragged &&
+                "transition-[width] duration-(--dur-panel) ease-slide motion-reduce:transition-none",
+            )}
           >
-            {children}
+            {/* As wide as it will be: it is uncovered, not squeezed. */}
+            <Passing
+              from={{ transform: "translateX(100%)" }}
+              {...RIGHT_PANEL_TWEEN}
+              style={{ width: size }}
+              className="flex h-full flex-col"
+            >
+              {children}
+            </Passing>
+            {onResize && !covers && (
+              <ResizeEdge
+                target={panel}
+                side="left"
+                clamp={(px) => Math.min(maxWidth, Math.max(minWidth, px))}
+                onResizing={(px) => {
+                  setDragged(true);
+                  onResize(px);
+                }}
+                onResized={(px) => {
+                  setDragged(false);
+                  onResize(px);
+                }}
+              />
+            )}
           </Passing>
-          {onResize && !covers && (
-            <ResizeEdge
-              target={panel}
-              side="left"
-              clamp={(px) => Math.min(maxWidth, Math.max(minWidth, px))}
-              onResizing={(px) => {
-                setDragged(true);
-                onResize(px);
-              }}
-              onResized={(px) => {
-                setDragged(false);
-                onResize(px);
-              }}
-            />
-          )}
-        </Passing>
-      )}
-    </AnimatePresence>
+        )}
+      </AnimatePresence>
+    </>
   );
 }
