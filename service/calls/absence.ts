@@ -30,7 +30,7 @@ export function absentees(engine: Engine, rooms: MediaRooms, tokens: AccessToken
         const [call, user] = [idText(callId), idText(userId)];
         const { session = "", seenAtMs = 0 } = seatOf(engine, call, user) ?? {};
         const isGone =
-          !rooms.isPresent(call, user) && now - Math.max(seenAtMs, startedAt) >= PATIENCE_MS;
+          !rooms.seatOf(call, user) && now - Math.max(seenAtMs, startedAt) >= PATIENCE_MS;
         if (!isGone && !tokens.isRevoked(session)) continue;
         engine.transact((tx) => leaveCall(tx, requireCall(tx, callId), user));
       }

@@ -34,8 +34,12 @@ class Device {
   #pass: Pass | undefined;
   page: TestPage | undefined;
 
-  async joins(): Promise<void> {
+  async asks(): Promise<void> {
     this.#pass = await service.as(this.#user).call.joinCall({ callId: chat.callId });
+  }
+
+  async joins(): Promise<void> {
+    await this.asks();
     await this.returns();
   }
 
@@ -58,6 +62,8 @@ test.each([
   ["laptop joins, phone joins, laptop leaves", "phone"],
   ["laptop joins, phone joins, laptop joins, phone leaves", "laptop"],
   ["laptop joins, phone joins, phone leaves", ""],
+  ["laptop joins, phone asks, phone leaves, laptop breaks, laptop returns", "laptop"],
+  ["laptop joins, phone asks, laptop leaves, phone returns", "phone"],
   ["laptop joins, laptop breaks, laptop returns", "laptop"],
   ["laptop joins, laptop breaks, phone joins, laptop returns", "phone"],
   ["laptop joins, laptop breaks, phone joins, laptop returns, laptop leaves", "phone"],

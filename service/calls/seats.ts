@@ -15,7 +15,9 @@ export const seatLayout = `
   CREATE INDEX call_seats_of_user ON call_seats (user);
 `;
 
-export type Seat = { id: string; session: string; joinedAtMs: number; seenAtMs: number };
+/** What the page of a seat shows in the room. */
+export type SeatInRoom = { id: string; session: string };
+type Seat = SeatInRoom & { joinedAtMs: number; seenAtMs: number };
 
 export const seatOf = ({ database }: Reader, callId: string, userId: string): Seat | undefined =>
   database.one<Seat>("SELECT * FROM call_seats WHERE call = ? AND user = ?", callId, userId);
@@ -26,6 +28,17 @@ export function takeSeat(tx: Transaction, callId: string, userId: string, sessio
       VALUES (?, ?, ?, ?, ?, ?)`,
     ...[callId, userId, tx.newId(), session, tx.now, tx.now],
   );
+}
+
+/** Lets somebody go on where they are in the room: the seat that they took since was given up. */
+export function giveBackSeat(
+  { database }: Transaction,
+  callId: string,
+  userId: string,
+  { id, session }: SeatInRoom,
+): void {
+  const sql = "UPDATE call_seats SET id = ?, session = ? WHERE call = ? AND user = ?";
+  database.run(sql, id, session, callId, userId);
 }
 
 /** Somebody's page was in the room until now, or is about to enter it. */
