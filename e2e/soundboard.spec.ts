@@ -21,11 +21,18 @@ test.afterEach(() => service.stop());
 const control = (page: Page, name: string) =>
   page.getByRole("region", { name: "Hikes" }).getByRole("button", { name, exact: true });
 
-/** Gives the chat sounds, each a tone of one second. */
-async function addChatSounds(...sounds: [label: string, hertz: number][]): Promise<void> {
+declare global {
+  /** What the page has captured of the screen. */
+  var shared: MediaStream;
+}
+
+type Sound = [label: string, hertz: number, seconds?: number];
+
+/** Gives the chat sounds, each a tone. */
+async function addChatSounds(...sounds: Sound[]): Promise<void> {
   const { media, chat } = service.as(anna);
-  const files = sounds.map(async ([label, hertz]) => {
-    const bytes = Buffer.from(tone(hertz, 1).bytes);
+  const files = sounds.map(async ([label, hertz, seconds = 1]) => {
+    const bytes = Buffer.from(tone(hertz, seconds).bytes);
     const described = { fileName: "tone.wav", mime: "audio/wav", audio: {} };
     return { ...(await storeFile(service, anna, bytes, described)), label };
   });
@@ -110,6 +117,30 @@ test("a sound of the chat is heard once and whole, also from a guest and by one"
     expect(seconds).toBeGreaterThan(0.9);
     expect(seconds).toBeLessThan(1.5);
   }
+});
+
+test("a stopped stream takes its own sound back, not one that plays beside it", async ({
+  openBrowser,
+}) => {
+  const host = await openChatAs(await openBrowser(playsUnasked), service, anna, "Hikes");
+  await host.evaluate(() => {
+    const ask = navigator.mediaDevices.getDisplayMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getDisplayMedia = async (options) => {
+      globalThis.shared = await ask(options);
+      return shared;
+    };
+  });
+  await addChatSounds(["🌊 Horn", 1500, 60]);
+  await host.getByRole("main").getByRole("button", { name: "Call" }).click();
+  await control(host, "Soundboard").click();
+  await host.getByTitle("🌊 Horn").click();
+  await host.keyboard.press("Escape");
+  await expect(host.getByText("Horn")).toBeVisible();
+  await control(host, "Choose a screen or window").click();
+  await control(host, "Stop stream").click();
+  const states = () => host.evaluate(() => shared.getTracks().map(({ readyState }) => readyState));
+  await expect.poll(states).toEqual(["ended", "ended"]);
+  await expect(host.getByText("Horn")).toBeVisible();
 });
 
 /** Drops files of these types on the open settings. */

@@ -15,6 +15,8 @@ export function installSharingHost(): void {
   const listeners = new Map<string, (data: never) => void>();
   const tell = (channel: string, data: unknown) => listeners.get(channel)?.(data as never);
   const [rate, channels] = [48_000, 2];
+  /** The sound of a window is in the call by then. */
+  const pictureMs = 1000;
   let tone: ReturnType<typeof setInterval> | undefined;
   let answer: (selection: ScreenPickerSelection) => void = () => {};
 
@@ -72,7 +74,9 @@ export function installSharingHost(): void {
   navigator.mediaDevices.getDisplayMedia = () =>
     new Promise((resolve, reject) => {
       answer = ({ sourceId }) =>
-        sourceId ? resolve(picture(sourceId)) : reject(new DOMException("", "NotAllowedError"));
+        sourceId
+          ? setTimeout(() => resolve(picture(sourceId)), pictureMs)
+          : reject(new DOMException("", "NotAllowedError"));
       tell("show-screen-picker", sources);
     });
 }

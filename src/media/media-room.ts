@@ -144,12 +144,15 @@ export interface AudioProcessor {
 export type CaptureOptions = ScreenShareCaptureOptions;
 export type PublishOptions = Omit<TrackPublishOptions, "source"> & {
   readonly source?: TrackSource;
+  /** Taken back with the shared screen, as its own sound is. */
+  readonly isOfScreen?: boolean;
 };
 
 /** What the user does in the room. Each of these fails when a device or the room refuses. */
 export interface LocalMediaParticipant extends MediaParticipant {
   setMicrophoneEnabled(isEnabled: boolean): Promise<void>;
   setCameraEnabled(isEnabled: boolean): Promise<void>;
+  /** Captures nothing when the room is over before the user has chosen. */
   setScreenShareEnabled(
     isEnabled: boolean,
     capture?: CaptureOptions,

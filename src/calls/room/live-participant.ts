@@ -1,12 +1,13 @@
-import type {
-  LocalParticipant,
-  LocalTrack,
-  LocalTrackPublication,
-  Participant,
-  RemoteTrack,
+import {
+  type LocalParticipant,
+  type LocalTrack,
+  type LocalTrackPublication,
+  type Participant,
+  ParticipantEvent,
+  type RemoteTrack,
   Track,
-  TrackPublication,
-  TrackPublishOptions,
+  type TrackPublication,
+  type TrackPublishOptions,
 } from "livekit-client";
 import { isSameList, isSameRecord } from "@/lib/same";
 import { ValueStore } from "@/lib/store/value-store";
@@ -93,8 +94,15 @@ export class LiveParticipant implements MediaParticipant {
 /** The user. */
 export class LiveSelf extends LiveParticipant implements LocalMediaParticipant {
   readonly #participant: LocalParticipant;
+  /** The sound of the shared screen. Sounds of programs and of the soundboard have the same source. */
+  readonly #ofScreen = new WeakSet<MediaStreamTrack>();
+  /** While the user chooses a screen, and until the others see it. */
+  #sharing: Promise<void> | null = null;
 
-  constructor(participant: LocalParticipant) {
+  constructor(
+    participant: LocalParticipant,
+    private readonly isOver: () => boolean,
+  ) {
     super(participant);
     this.#participant = participant;
   }
@@ -112,10 +120,50 @@ export class LiveSelf extends LiveParticipant implements LocalMediaParticipant {
     capture?: CaptureOptions,
     publish?: PublishOptions,
   ): Promise<void> {
-    await this.#participant.setScreenShareEnabled(isEnabled, capture, optionsFrom(publish));
+    if (!isEnabled) return this.#stopSharing();
+    if (this.#participant.isScreenShareEnabled) return;
+    this.#sharing ??= this.#share(capture, publish).finally(() => {
+      this.#sharing = null;
+    });
+    await this.#sharing;
+  }
+
+  async #share(capture?: CaptureOptions, publish?: PublishOptions): Promise<void> {
+    let tracks: LocalTrack[];
+    try {
+      tracks = await this.#participant.createScreenTracks({ ...capture });
+    } catch (error) {
+      this.#participant.emit(ParticipantEvent.MediaDevicesError, error as Error);
+      throw error;
+    }
+    if (this.isOver()) {
+      for (const track of tracks) track.stop();
+      return;
+    }
+    try {
+      for (const { mediaStreamTrack } of tracks) this.#ofScreen.add(mediaStreamTrack);
+      const options = optionsFrom(publish);
+      await Promise.all(tracks.map((track) => this.#participant.publishTrack(track, options)));
+    } catch (error) {
+      for (const track of tracks) track.stop();
+      await this.#stopSharing().catch(() => {}); // Whatever of it had got through.
+      throw error;
+    }
+  }
+
+  /** Exactly what came with the screen: the library would take the first sound that looks like it. */
+  async #stopSharing(): Promise<void> {
+    const tracks = this.#participant.getTrackPublications().flatMap(({ source, track }) => {
+      const isIt =
+        source === Track.Source.ScreenShare ||
+        (track !== undefined && this.#ofScreen.has(track.mediaStreamTrack));
+      return track && isIt ? [track as LocalTrack] : [];
+    });
+    await Promise.all(tracks.map((track) => this.#participant.unpublishTrack(track)));
   }
 
   async publishTrack(track: MediaStreamTrack, options?: PublishOptions): Promise<MediaTrack> {
+    if (options?.isOfScreen) this.#ofScreen.add(track);
     const published = await this.#participant.publishTrack(track, optionsFrom(options));
     return this.#recordOf(published);
   }
@@ -140,5 +188,5 @@ export class LiveSelf extends LiveParticipant implements LocalMediaParticipant {
   }
 }
 
-const optionsFrom = (options: PublishOptions = {}): TrackPublishOptions =>
+const optionsFrom = ({ isOfScreen: _, ...options }: PublishOptions = {}): TrackPublishOptions =>
   options as TrackPublishOptions & { source?: Track.Source };

@@ -53,7 +53,10 @@ export class LiveRoom implements MediaRoom {
     const reconnectPolicy = new DefaultReconnectPolicy(retryDelaysMs);
     this.#room = new Room({ ...callRoomOptions(policy), reconnectPolicy });
     endReadingWithSocket(this.#room);
-    this.local = new LiveSelf(this.#room.localParticipant);
+    this.local = new LiveSelf(
+      this.#room.localParticipant,
+      () => this.state.get() === "disconnected",
+    );
     this.#follow();
     playSounds(this.#room);
   }

@@ -10,6 +10,7 @@ import {
   type CaptureOptions,
   type LocalMediaParticipant,
   type MediaTrack,
+  mediaRoomStore,
   trackOf,
 } from "@/media/media-room";
 import { pageLog } from "@/telemetry/page-log";
@@ -68,6 +69,11 @@ export async function changeStream(local: LocalMediaParticipant): Promise<void> 
   }
   const [video] = stream.getVideoTracks();
   const [audio] = stream.getAudioTracks();
+  if (mediaRoomStore.get()?.local !== local) {
+    // The call has ended while the user chose.
+    for (const track of stream.getTracks()) track.stop();
+    return;
+  }
   try {
     if (screenShareEnabledStore.get()) await local.setScreenShareEnabled(false);
     if (!video && !audio) return;
@@ -80,7 +86,11 @@ export async function changeStream(local: LocalMediaParticipant): Promise<void> 
     }
     if (audio) {
       const options = screenSharePublishOptions(undefined);
-      await local.publishTrack(audio, { ...options, source: "screen_share_audio" });
+      await local.publishTrack(audio, {
+        ...options,
+        source: "screen_share_audio",
+        isOfScreen: true,
+      });
     }
   } catch (error) {
     // Nothing may go on capturing, nor may a picture stand still at the others when only its sound failed.
