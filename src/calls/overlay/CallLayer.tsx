@@ -41,12 +41,13 @@ function takeFocus(layer: HTMLElement | null) {
 
 const minimize = () => setCallMinimized(true);
 
-/** Lies over the whole app. Who goes back has it small: only its own button ends a call. */
+/** Lies over the whole app. Who leaves it by Back has it small: only its own button ends a call. */
 function FullLayer({ children }: { children: ReactNode }) {
   // Below a dialog it isn't the next step back: closing the dialog would make it small again.
   const [isOnTop] = useState(() => !isDialogOpen());
   useHistoryLayer(isOnTop, minimize);
-  useEscape("call", true, minimize);
+  // The key goes back inside the call. With nothing left there it mustn't reach the chat below.
+  useEscape("call", true, () => {});
   // Whoever opens a chat from a notification, or somebody from the call's chat, wants to see them.
   useEffect(() => {
     const stops = [selectedChatIdAtom, userPeek].map((opened: Readable<unknown>) =>

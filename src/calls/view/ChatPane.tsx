@@ -3,6 +3,7 @@ import { AnimatePresence, motion } from "motion/react";
 import { useRef, useState } from "react";
 import { ulmeraOrNull } from "@/client/current-client";
 import { PersistedValue } from "@/lib/store/persisted-value";
+import { useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { ResizeEdge } from "@/ui/ResizeEdge";
 import { CallChatPanel } from "./CallChatPanel";
@@ -55,6 +56,7 @@ export function ChatPane({ pane, isCompact, timelineId, chat }: Props) {
   const element = useRef<HTMLElement>(null);
   // There it lies over the call, and the way back leads to that.
   useHistoryLayer(isCompact && pane.isOpen, pane.close);
+  useEscape("rightPanel", pane.isOpen, pane.close);
   return (
     <AnimatePresence initial={false}>
       {pane.isOpen && (

@@ -4,6 +4,7 @@ import { isSameList } from "@/lib/same";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { isSending, type MediaParticipant } from "@/media/media-room";
 import { useParticipants } from "@/media/use-media-room";
+import { useEscape } from "@/ui/history/escape";
 import { callTiles } from "./call-tiles";
 import { useMissing } from "./use-missing";
 
@@ -35,6 +36,7 @@ function useMaximized(participants: readonly MediaParticipant[]) {
     },
     [participants],
   );
+  useEscape("chat", maximized !== undefined, () => setIdentity(null));
   return { maximized, toggle };
 }
 
