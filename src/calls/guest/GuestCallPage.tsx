@@ -47,14 +47,14 @@ function CallOfLink({ call }: { call: GuestCall }) {
     <div className="flex h-(--app-h) flex-col overflow-y-auto bg-background pt-[calc(var(--titlebar-h)+var(--safe-top))] pb-(--safe-bottom)">
       <LanguageSwitch className="self-end p-5" />
       <main className="m-auto w-[calc(100%-1.5rem)] max-w-100 rounded-[28px] bg-island/86 p-7 shadow-dialog inset-ring-1 inset-ring-island-edge/70">
-        {state.name === "left" || state.name === "removed" || state.name === "expired" ? (
-          <CallEndCard how={state.name} onBack={() => call.backToPreview()} />
-        ) : (
+        {state.name === "preview" || state.name === "joining" ? (
           <JoinCard
             call={call}
             isJoining={state.name === "joining"}
             hasFailed={state.name === "preview" && state.hasFailed}
           />
+        ) : (
+          <CallEndCard how={state.name} onBack={() => call.backToPreview()} />
         )}
       </main>
       {/* As tall as the language switch: the card stands in the middle. */}

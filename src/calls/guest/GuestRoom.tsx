@@ -19,9 +19,10 @@ export function GuestRoom({ call, place }: Props) {
   useEffect(
     () =>
       openCallRoom({ livekitToken, livekitUrl, mediaPolicy: null }, ({ reason }) => {
-        const { clientInitiated, participantRemoved } = disconnectReasons;
-        if (reason !== clientInitiated)
-          call.outOfRoom({ isRemoved: reason === participantRemoved });
+        const { clientInitiated, duplicateIdentity, participantRemoved } = disconnectReasons;
+        if (reason === clientInitiated) return;
+        if (reason === participantRemoved) call.outOfRoom("removed");
+        else call.outOfRoom(reason === duplicateIdentity ? "left" : "lost");
       }),
     [call, livekitToken, livekitUrl],
   );

@@ -66,7 +66,7 @@ test("a reload brings the same guest back, and leaving ends that", async () => {
   const call = follow();
   await Promise.all([call.join("Vera"), call.join("Vera")]);
   expect(call.state.get().name).toBe("inCall");
-  call.outOfRoom();
+  call.outOfRoom("left");
   expect([call.state.get().name, readGuestName()]).toEqual(["left", "Vera"]);
 
   const reloaded = follow();
@@ -85,7 +85,7 @@ test("a reload brings the same guest back, and leaving ends that", async () => {
 test("a guest who isn't let in again is a stranger, and hears of it only when they asked", async () => {
   const call = follow();
   await call.join("Vera");
-  call.outOfRoom();
+  call.outOfRoom("left");
   join.mockRejectedValueOnce(new Error("removed"));
   const reloaded = follow();
   await reloaded.resume();
@@ -100,7 +100,7 @@ test("a guest who isn't let in again is a stranger, and hears of it only when th
 test("a guest whom the call turns down stays the same one for it", async () => {
   const call = follow();
   await call.join("Vera");
-  call.outOfRoom({ isRemoved: true });
+  call.outOfRoom("removed");
   expect(call.state.get().name).toBe("removed");
   const refusal = create(DomainErrorSchema, { detail: { case: "call", value: {} } });
   join.mockRejectedValue(new UlmeraError(9, "taken out", refusal));

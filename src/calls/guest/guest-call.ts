@@ -1,6 +1,7 @@
 import type { JoinCallAsGuestResponse } from "@proto/ulmera/v1/rpc/call_pb";
 import type { PreviewLinkResponse } from "@proto/ulmera/v1/rpc/invite_pb";
 import type { UlmeraClient } from "@/client/current-client";
+import { writeCallResumeMuted } from "@/derived/calls/call-resume";
 import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { loadPart } from "@/shell/stale-code";
@@ -25,9 +26,13 @@ export type GuestPlace = {
 /** What is found behind the link; null until it is known. */
 export type LinkPreview = PreviewLinkResponse["kind"] | "invalid" | null;
 
+/** "lost": the line was. */
+type RoomEnd = "left" | "removed" | "lost";
+export type CallEnd = RoomEnd | "expired";
+
 export type GuestCallState =
   | { readonly name: "preview"; readonly hasFailed?: boolean }
-  | { readonly name: "joining" | "left" | "removed" | "expired" }
+  | { readonly name: "joining" | CallEnd }
   | { readonly name: "inCall"; readonly place: GuestPlace };
 
 /** Whoever only looks at the link needs no client, and that is most of the app's code. */
@@ -43,7 +48,7 @@ const longestFarewellMs = 2000;
  *     preview → joining → inCall → left → preview      the guest leaves, or the room drops them
  *                  ↓         ↓
  *               preview   expired → preview            refused · the pass is no longer good
- *                         removed                      a moderator took the guest out
+ *                         removed, lost → preview      a moderator took the guest out · the line was lost
  *
  * After a reload it begins with "joining", as the guest who was in the call before.
  */
@@ -78,7 +83,9 @@ export class GuestCall {
 
   async join(displayName: string): Promise<void> {
     if (this.state.get().name === "joining") return;
-    // Whom a moderator took out of the call doesn't come back as somebody else.
+    // Whoever presses a button to join wants to be heard.
+    writeCallResumeMuted(false);
+    // As the same guest: rights that a moderator took stay taken.
     const token = readGuestCallSession(this.secret)?.token ?? null;
     const hasWorked = await this.#join(displayName, token);
     const isStranger = token !== null && readGuestCallSession(this.secret) === null;
@@ -105,10 +112,10 @@ export class GuestCall {
   }
 
   /** The media room is closed, whoever did that. A reload may try to come back. */
-  outOfRoom({ isRemoved = false } = {}): void {
+  outOfRoom(how: RoomEnd): void {
     if (this.state.get().name !== "inCall") return;
     this.#dropClient();
-    this.state.set({ name: isRemoved ? "removed" : "left" });
+    this.state.set({ name: how });
   }
 
   /** The page closes, or shows another link. */
