@@ -133,6 +133,28 @@ test("whoever reloads is back in the call, and hears at the latest with the firs
   await Promise.all([says("sound on"), reloads.keyboard.press("Tab")]);
 });
 
+test("whoever was muted isn't heard after a reload", async ({ openBrowser }) => {
+  const [hers, his] = await Promise.all([
+    openAs(await openBrowser(playsUnasked), anna, boris),
+    openAs(await openBrowser(playsUnasked), boris, anna),
+  ]);
+  await call(hers);
+  await button(his, "Accept").click();
+  await expectTalk([hers], false);
+  const switched = (name: string) =>
+    his.getByRole("region", { name: anna.name }).getByRole("button", { name, exact: true });
+  await switched("Mute").click();
+  await expect(switched("Unmute")).toBeVisible();
+  await his.addInitScript(watchPeers);
+  await his.reload();
+  await expectTalk([his], false);
+  const { soundBytes } = await receivedBy(hers);
+  await hers.waitForTimeout(1000);
+  expect((await receivedBy(hers)).soundBytes).toBe(soundBytes);
+  await switched("Unmute").click();
+  await expectTalk([hers], false);
+});
+
 test("what comes in below a call waits for its reader", async ({ openBrowser }) => {
   const hers = await openAs(await openBrowser(playsUnasked), anna, boris);
   const { chat } = await service.as(anna).invite.requestDm({ userId: idOf(boris.id) });
@@ -144,7 +166,10 @@ test("what comes in below a call waits for its reader", async ({ openBrowser }) 
   await hers.mouse.move(200, 200);
   await hers.waitForTimeout(1000);
   expect(marks()).toBe(0);
+  // Only Back leads out of it: with Escape somebody would close the chat below unseen.
   await hers.keyboard.press("Escape");
+  await expect(hers.locator("[inert] [data-message-list]")).toHaveCount(1);
+  await hers.goBack();
   await hers.mouse.move(600, 300);
   await expect.poll(marks).toBe(1);
 });

@@ -1,6 +1,8 @@
+import { readCallResumeMuted, writeCallResumeMuted } from "@/derived/calls/call-resume";
 import type { CallSession } from "@/derived/calls/call-session";
 import type { Unsubscribe } from "@/lib/store/value-store";
-import { disconnectReasons, type MediaRoom, mediaRoomStore } from "@/media/media-room";
+import { micEnabledStore } from "@/media/local-media";
+import { disconnectReasons, isSending, type MediaRoom, mediaRoomStore } from "@/media/media-room";
 import { loadPart } from "@/shell/stale-code";
 import { pageLog } from "@/telemetry/page-log";
 
@@ -23,7 +25,8 @@ export function loadCallRoom(): void {
 }
 
 /**
- * Takes the page into a room, with the microphone on, until the function that comes back is called.
+ * Takes the page into a room until the function that comes back is called. The microphone is on, unless
+ * it was off before a reload.
  * `onOut` hears that the room is over for this page, whoever ended it.
  */
 export function openCallRoom(
@@ -31,6 +34,7 @@ export function openCallRoom(
   onOut: (end: RoomEnd) => void,
 ): Unsubscribe {
   let room: MediaRoom | undefined;
+  let stopNoting = () => {};
   let isOver = false;
   let isOut = false;
   let wasIn = false;
@@ -52,7 +56,10 @@ export function openCallRoom(
     await live.connect(livekitUrl, livekitToken);
     if (isOver) return;
     // Whoever has no microphone, or gives none, listens. The room has told of it.
-    await live.startSpeaking().catch(() => {});
+    if (!readCallResumeMuted()) await live.startSpeaking().catch(() => {});
+    if (isOver) return;
+    writeCallResumeMuted(!isSending(live.local, "microphone"));
+    stopNoting = micEnabledStore.listen((isOn) => writeCallResumeMuted(!isOn));
   };
   open().catch((error) => {
     if (isOver) return;
@@ -63,6 +70,7 @@ export function openCallRoom(
   });
   return () => {
     isOver = true;
+    stopNoting();
     if (!room) return;
     if (mediaRoomStore.get() === room) mediaRoomStore.set(null);
     void room.disconnect();

@@ -8,10 +8,10 @@ import { OverlayPanel, OverlayRoot } from "@/ui/overlays/OverlayPanel";
 import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
 import { toastError } from "@/ui/overlays/toast-error";
 import { dismissIncomingCall } from "./incoming-ring";
-import { joinCall } from "./joining";
 import { declineCall } from "./leaving";
 import { RingAvatar, RingButton, RingName } from "./ring-parts";
 import { askingCall } from "./ringtone";
+import { acceptCall } from "./starting";
 
 /** Whoever is in the middle of a word must not answer with it. */
 function focusPanel(event: Event): void {
@@ -32,7 +32,8 @@ export function IncomingCallDialog() {
   );
 }
 
-function Question({ call: { callId, fromUserId } }: { call: IncomingCall }) {
+function Question({ call }: { call: IncomingCall }) {
+  const { callId, fromUserId } = call;
   const translate = useTranslate();
   const decline = () => {
     dismissIncomingCall();
@@ -40,7 +41,7 @@ function Question({ call: { callId, fromUserId } }: { call: IncomingCall }) {
   };
   const accept = () => {
     dismissIncomingCall();
-    joinCall(callId).catch((error) => toastError("ulmera.calls.joinFailed", error));
+    acceptCall(call).catch((error) => toastError("ulmera.calls.joinFailed", error));
   };
   return (
     <OverlayPanel

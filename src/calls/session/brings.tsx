@@ -1,6 +1,6 @@
 import { Suspense } from "react";
 import type { ClientWork } from "@/client/tasks/client-work";
-import { takeCallResumeId } from "@/derived/calls/call-resume";
+import { takeCallResumeId, writeCallResumeId } from "@/derived/calls/call-resume";
 import { setCallMinimized } from "@/derived/calls/call-session";
 import { incomingCallStore } from "@/derived/calls/incoming-call";
 import { useValue } from "@/lib/store/hooks";
@@ -34,11 +34,18 @@ function IncomingCallMount() {
 const resumeCallAfterReload: ClientWork = (client) => {
   const callId = takeCallResumeId();
   if (callId === null) return () => {};
+  // The page may be loaded anew before the call is back.
+  writeCallResumeId(callId);
   const resume = async () => {
     const { resumeCall } = await load();
     return () => resumeCall(client, callId);
   };
-  return lazyWork(resume, 0)(client);
+  const stop = lazyWork(resume, 0)(client);
+  return () => {
+    stop();
+    // The next one who signs in here has nothing to do with it.
+    writeCallResumeId(null);
+  };
 };
 
 /** Does what a button asks for, as soon as its code is there. */

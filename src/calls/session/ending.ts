@@ -69,7 +69,8 @@ const leaveVolume = 0.2;
 /** On a phone it would lie over the button that calls again. */
 const belowHeader = "max-sm:mt-17";
 
-let news: { readonly instanceId: string; readonly ends: Set<UnclearEnd> } | null = null;
+type News = { readonly instanceId: string; readonly ends: Set<UnclearEnd> };
+let news: News | null = null;
 
 /**
  * With an instance only that session is meant: whoever belongs to an older one can't end a newer one.
@@ -93,10 +94,12 @@ export async function reportEnd(
 export function reportListed(): void {
   news?.ends.delete("unlisted");
   news?.ends.delete("emptied");
+  if (news?.ends.size === 0) news = null;
 }
 
-function decide({ instanceId, ends }: NonNullable<typeof news>): void {
-  news = null;
+function decide(heard: News): void {
+  if (news === heard) news = null;
+  const { instanceId, ends } = heard;
   const { activeSession, instanceId: current } = callStateStore.get();
   const end = (Object.keys(unclearEnds) as UnclearEnd[]).find((known) => ends.has(known));
   if (!end || !activeSession || instanceId !== current) return;

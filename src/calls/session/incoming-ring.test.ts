@@ -139,6 +139,15 @@ test("whoever hangs up or declines isn't rung by who still sits there, but by a 
   expect(isRinging()).toBe(true);
 });
 
+test("what began during another call rings after it, for the rest of its time", () => {
+  setCallSession(makeCallSession());
+  setRoster({ [kira]: 0 });
+  vi.advanceTimersByTime(20_000);
+  expect(isRinging()).toBe(false);
+  endCallSessionLocally();
+  expect(ringingFor()).toBe(25);
+});
+
 test("it can be heard for as long as there is a question", () => {
   callHere();
   expect(ringtone.start).toHaveBeenLastCalledWith(0.8);

@@ -112,6 +112,8 @@ export const watchIncomingCalls: ClientWork = ({ stores }) => {
   const stops = [
     // First: the next line may find a call that rings already, whose end has to be noticed too.
     incomingCallStore.listen(followRing),
+    // What began to ring during another call rings after it.
+    callStateStore.listen(() => detectIncomingCall([...callParticipants.keys()])),
     callParticipants.subscribe((_, changedId) => {
       const callIds = changedId === undefined ? [...callParticipants.keys()] : [changedId];
       for (const callId of callIds) noteVisit(callId);

@@ -1,6 +1,7 @@
 import { type UlmeraClient, ulmera, ulmeraOrNull } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
 import type { JoinedCall } from "@/client/zones/calls-zone";
+import { writeCallResumeId, writeCallResumeMuted } from "@/derived/calls/call-resume";
 import {
   CallMinimizedMode,
   type CallSession,
@@ -22,17 +23,25 @@ import { SyncPhase } from "@/wire/phases";
 import { reportEnd } from "./ending";
 
 /**
- * How a page gets into a call. Joins go one after the other, and each call or link has at most one on
- * its way. The user may change their mind before the service answers, by Cancel or by another call:
- * such an answer opens nothing, and its call is left again. Whoever waits for it gets null.
+ * How a page gets into a call. Each call or link has at most one join on its way, and none waits for
+ * the answer to another. The user may change their mind before it comes, by Cancel or by another call:
+ * then it opens nothing, and its call is left again. Whoever waits for it gets null.
  */
 const joins = new SingleFlight<CallSession | null>();
-let lastTurn: Promise<unknown> = Promise.resolve();
 
 const longestWaitForChatsMs = 5000;
 
-/** What the user wants to get into, by the key of its join; null after Cancel. */
-let wanted: string | null = null;
+/**
+ * What the user wants to get into, by the key of its join; null after Cancel. `isBack`: the page was
+ * loaded anew, and nobody has pressed anything.
+ */
+let wanted: { readonly key: string; readonly isBack: boolean } | null = null;
+
+/** Calls that let the user in when they didn't want to get there any more. */
+const lateCalls = new Set<string>();
+
+/** Whoever comes back at once must not be taken out by the leave before that. */
+let leaving: Promise<unknown> = Promise.resolve();
 
 type Answer = Pick<JoinedCall, "livekitToken" | "livekitUrl"> &
   Partial<JoinedCall> & { readonly callId: string };
@@ -42,12 +51,16 @@ export function joinCall(callId: string): Promise<CallSession | null> {
   const { activeSession, isConnecting } = callStateStore.get();
   // On the way to another call the old one is left already, though it still stands there.
   if (activeSession?.callId === callId && !wasCallLeftBySelf(callId)) {
-    wanted = callId;
+    wanted = null;
     if (isConnecting) setCallConnecting(false);
     return Promise.resolve(activeSession);
   }
-  return join(callId, async ({ calls }) => ({ ...(await calls.join(callId)), callId }));
+  return join(callId, askById(callId));
 }
+
+/** Takes the user back after a reload, as they were: whoever was muted stays so. */
+export const rejoinCall = (callId: string): Promise<CallSession | null> =>
+  join(callId, askById(callId), { isBack: true });
 
 /** For somebody with an account, who takes part under their own name. */
 export async function joinCallByLink(secret: string): Promise<CallSession | null> {
@@ -94,56 +107,85 @@ async function callBehind(secret: string): Promise<string | null> {
 
 /** The user doesn't want to wait for the answer. */
 export function cancelJoin(): void {
+  if (wanted?.isBack) writeCallResumeId(null);
   wanted = null;
   setCallConnecting(false);
+  leaveLateCalls();
+}
+
+/** The page was in this call before it was loaded anew. Now the user has chosen another one, or this. */
+export function forgetCallOfBefore(callId: string): void {
+  writeCallResumeId(callStateStore.get().activeSession?.callId ?? null);
+  lateCalls.add(callId);
+  leaveLateCalls();
 }
 
 /** Whoever has signed out leaves no call to the next user, nor one that is on its way. */
 export const endCallsWithClient: ClientWork = () => () => {
   joins.forget();
+  lateCalls.clear();
   cancelJoin();
   void reportEnd("signedOut");
 };
 
 type Ask = (client: UlmeraClient) => Promise<Answer>;
 
-async function join(key: string, ask: Ask): Promise<CallSession | null> {
+const askById =
+  (callId: string): Ask =>
+  async ({ calls }) => ({ ...(await calls.join(callId)), callId });
+
+async function join(key: string, ask: Ask, { isBack = false } = {}): Promise<CallSession | null> {
   const client = ulmera();
-  wanted = key;
+  wanted = { key, isBack };
   setCallConnecting(true);
-  return joins.run(key, () => {
-    const turn = lastTurn.then(() => joinWhileWanted(client, key, ask));
-    lastTurn = turn.catch(() => {});
-    return turn;
-  });
+  return joins.run(key, () =>
+    joinWhileWanted(client, key, ask, isBack).finally(() => leaveLateCalls()),
+  );
 }
 
 async function joinWhileWanted(
   client: UlmeraClient,
   key: string,
   ask: Ask,
+  isBack: boolean,
 ): Promise<CallSession | null> {
-  const isWanted = () => wanted === key && ulmeraOrNull() === client;
+  const isWanted = () => wanted?.key === key && ulmeraOrNull() === client;
   try {
-    // Once more for whoever cancelled and asked again while the call was being left.
-    while (isWanted()) {
-      await reportEnd("movedOn");
-      if (!isWanted()) break;
-      const before = ownCalls(client);
-      const answer = await ask(client);
-      if (isWanted()) return open(client, answer);
-      // In another tab the user may have been in it all the time.
-      if (!before.has(answer.callId)) await client.calls.leave(answer.callId);
-    }
+    const { activeSession } = callStateStore.get();
+    if (activeSession && !wasCallLeftBySelf(activeSession.callId)) leaving = reportEnd("movedOn");
+    await leaving;
+    if (!isWanted()) return null;
+    // In another tab the user may have been in it all the time; after a reload it was this one.
+    const before = isBack ? new Set<string>() : ownCalls(client);
+    const answer = await ask(client);
+    if (isWanted()) return open(client, answer);
+    if (ulmeraOrNull() === client && !before.has(answer.callId)) lateCalls.add(answer.callId);
     return null;
   } catch (error) {
     const isByLink = key.startsWith("link:");
     const [name, fields] = isByLink ? ["joinCallByLink", {}] : ["joinCall", { callId: key }];
     pageLog("web", "error", `[useCall] ${name} FAILED`, { error: String(error), ...fields });
     if (!isWanted()) return null;
+    wanted = null;
     setCallConnecting(false);
     throw error;
   }
+}
+
+/** Not while another answer is on its way: it may lead to the very same call, as a link does. */
+function leaveLateCalls(): void {
+  const { activeSession, isConnecting } = callStateStore.get();
+  if (isConnecting) return;
+  for (const callId of lateCalls) {
+    if (callId === activeSession?.callId) continue;
+    leaving = ulmera()
+      .calls.leave(callId)
+      .catch((err) => {
+        const fields = { err: String(err) };
+        pageLog("web", "warn", "[useCall] transition leave failed (ignoring)", fields);
+      });
+  }
+  lateCalls.clear();
 }
 
 /** The calls whose rosters the user is in, wherever they take part. */
@@ -159,6 +201,9 @@ function open(client: UlmeraClient, answer: Answer): CallSession {
   const { callId, livekitToken, livekitUrl, mediaPolicy = null } = answer;
   const chatId = chatIdOfCall(client.stores.chats, callId);
   const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy };
+  // Whoever presses a button to join wants to be heard.
+  if (!wanted?.isBack) writeCallResumeMuted(false);
+  wanted = null;
   setCallSession(session);
   // Settings or a half-written form would hide the call, and mustn't be closed for it.
   if (isDialogOpen()) {

@@ -7,7 +7,12 @@ import { PreviewLinkResponseSchema } from "@proto/ulmera/v1/rpc/invite_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
-import { takeCallResumeId } from "@/derived/calls/call-resume";
+import {
+  readCallResumeMuted,
+  takeCallResumeId,
+  writeCallResumeId,
+  writeCallResumeMuted,
+} from "@/derived/calls/call-resume";
 import {
   activeCallSessionStore,
   CallMinimizedMode,
@@ -27,7 +32,7 @@ import { leaveCall } from "./leaving";
 import { startCallObserver } from "./membership";
 import { watchOutgoingRing } from "./outgoing-ring-end";
 import { resumeCall } from "./resuming";
-import { enterCallOf } from "./starting";
+import { acceptCall, enterCallOf } from "./starting";
 
 const toast = vi.hoisted(() => Object.assign(vi.fn(), { error: vi.fn() }));
 vi.mock("sonner", () => ({ toast }));
@@ -162,6 +167,28 @@ test.each<[string, () => void, string | null, boolean]>([
   await joining;
   expect([activeId(), rosterOf(callX).length > 0]).toEqual([active, isInside]);
   expect(client.calls.join).toHaveBeenCalledTimes(1);
+});
+
+test("a join that is never answered holds up nobody", async () => {
+  void joinCall(callX);
+  await settle();
+  cancelJoin();
+  await enter(callY);
+  expect(activeId()).toBe(callY);
+  // Much later. By then the user has no need of it.
+  await answer(callX);
+  expect([activeId(), rosterOf(callX)]).toEqual([callY, []]);
+});
+
+test("a late answer leaves the call alone that a link has led into meanwhile", async () => {
+  void joinCall(callX);
+  await settle();
+  const me = { callId: uuidFromString(callX) };
+  client.calls.joinAsGuest.mockResolvedValueOnce(create(JoinCallAsGuestResponseSchema, { me }));
+  const joining = joinCallByLink("secret");
+  await answer(callX);
+  await joining;
+  expect([activeId(), client.calls.leave.mock.calls]).toEqual([callX, []]);
 });
 
 test("a cancelled call goes on in the tab where the user has been in it", async () => {
@@ -313,6 +340,46 @@ test.each<[string, string[], string | null]>([
   expect(client.calls.join).toHaveBeenCalledTimes(active ? 1 : 0);
 });
 
+test("a call is found by a second reload too, until the user has chosen another", async () => {
+  const reload = () => {
+    client.stores.syncPhase.set(SyncPhase.Bootstrapping);
+    writeCallResumeId(callX);
+    stops.push(resumeCall(client.asClient(), callX));
+  };
+  setRoster(callX, boris, client.selfId);
+  reload();
+  expect(takeCallResumeId()).toBe(callX);
+  reload();
+  await enter(callY);
+  client.stores.syncPhase.set(SyncPhase.Live);
+  await settle();
+  expect([activeId(), takeCallResumeId()]).toEqual([callY, callY]);
+  expect(client.calls.join).toHaveBeenCalledTimes(1);
+  await leaveCall();
+
+  // Whoever cancels it isn't seen there any more.
+  reload();
+  client.stores.syncPhase.set(SyncPhase.Live);
+  await settle();
+  cancelJoin();
+  await answer(callX);
+  expect([activeId(), rosterOf(callX), takeCallResumeId()]).toEqual([null, [boris], null]);
+});
+
+test.each([
+  ["stays so after a reload", resumeIt, true],
+  ["is heard in the next call that they join", () => void joinCall(callX), false],
+])("whoever was muted %s", async (_, getIn, isMuted) => {
+  setRoster(callX, boris);
+  writeCallResumeMuted(true);
+  getIn();
+  await answer(callX);
+  expect([activeId(), readCallResumeMuted()]).toEqual([callX, isMuted]);
+});
+function resumeIt() {
+  stops.push(resumeCall(client.asClient(), callX));
+}
+
 const addDirectChat = () =>
   client.addChat({
     kind: ChatKind.DIRECT,
@@ -344,6 +411,23 @@ test("a person is rung until they come, and only when nobody is in the call", as
 
   await call(client.addChat({ kind: ChatKind.GROUP, callId: uuidFromString(callX) }));
   expect([outgoingRing.get(), activeId()]).toEqual([null, callX]);
+});
+
+test.each([
+  ["who hung up in the same moment is called back", true],
+  ["who hangs up later isn't", false],
+])("somebody %s", async (_, isCrossing) => {
+  const chatId = addDirectChat();
+  setRoster(callX, boris);
+  const accepting = acceptCall({ chatId, callId: callX, fromUserId: boris });
+  await answer(callX);
+  await accepting;
+  if (!isCrossing) setRoster(callX, boris, client.selfId);
+  setRoster(callX, client.selfId);
+  expect([activeId(), outgoingRing.get()?.peerUserId]).toEqual([
+    callX,
+    isCrossing ? boris : undefined,
+  ]);
 });
 
 test("who is early for a meeting of two waits there", async () => {

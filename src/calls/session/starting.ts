@@ -1,5 +1,6 @@
 import { ulmera } from "@/client/current-client";
-import { setCallMinimized } from "@/derived/calls/call-session";
+import { activeCallSessionStore, setCallMinimized } from "@/derived/calls/call-session";
+import type { IncomingCall } from "@/derived/calls/incoming-call";
 import { startOutgoingRing } from "@/derived/calls/outgoing-ring";
 import { hasOthers } from "@/derived/calls/roster";
 import { trackAnalytics } from "@/identity/analytics";
@@ -25,6 +26,30 @@ async function startCall(chatId: string, rings: boolean): Promise<void> {
   if (rings) trackAnalytics("call_start");
   const session = await joinCall(callId);
   if (session && peerUserId && isCalling) startOutgoingRing({ chatId, callId, peerUserId });
+}
+
+/** The caller's hang-up may be on its way to this page. */
+const longestHangUpMs = 1000;
+
+/** Takes a call that rings. Whoever hung up in the same moment is called back by that. */
+export async function acceptCall({ chatId, callId, fromUserId }: IncomingCall): Promise<void> {
+  const session = await joinCall(callId);
+  if (!session) return;
+  const { callParticipants, selfId } = ulmera().stores;
+  const ringIfAlone = () => {
+    const isAlone = !hasOthers(callParticipants.get(callId), selfId.get());
+    if (isAlone && activeCallSessionStore.get() === session) {
+      startOutgoingRing({ chatId, callId, peerUserId: fromUserId });
+    }
+    return isAlone;
+  };
+  if (ringIfAlone()) return;
+  // The first news after the join say who was there; a later hang-up is the end of a call.
+  const stop = callParticipants.listenKey(callId, () => {
+    stop();
+    ringIfAlone();
+  });
+  setTimeout(stop, longestHangUpMs);
 }
 
 /** For a button: back to the call that the user is in already, and an error is told. */

@@ -13,6 +13,27 @@ export function writeCallResumeId(callId: string | null): void {
   }
 }
 
+/** Beside it: whoever was muted isn't heard after a reload, where nobody has pressed anything. */
+const mutedKey = "ulmera:call-resume-muted";
+
+export function writeCallResumeMuted(isMuted: boolean): void {
+  try {
+    if (isMuted) sessionStorage.setItem(mutedKey, "1");
+    else sessionStorage.removeItem(mutedKey);
+  } catch {
+    // Without storage a reload ends the call.
+  }
+}
+
+/** Whether the next room begins with the microphone off. */
+export function readCallResumeMuted(): boolean {
+  try {
+    return sessionStorage.getItem(mutedKey) !== null;
+  } catch {
+    return false;
+  }
+}
+
 /** A copy of a tab has its key too, and so has one that the browser brings back another day. */
 function isOtherTab(): boolean {
   const [navigation] = performance.getEntriesByType("navigation");
