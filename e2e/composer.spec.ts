@@ -1,6 +1,7 @@
 import { type BrowserContext, expect, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { refuse } from "../service/core/refusals";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { test } from "./testing/test";
 
@@ -283,9 +284,10 @@ test("an edit that is refused goes on, and never becomes another message", async
   const edit = () => message(page, "first").getByRole("button", { name: "Edit" }).click();
   await press(page, "first", "Enter");
   await edit();
-  service.failNext(TimelineService.method.editMessage);
+  service.failNext(TimelineService.method.editMessage, { error: refuse("chat", "topicClosed") });
   await press(page, " one", "Enter");
   await expect(page.getByText("Action failed, try again")).toBeVisible();
+  await expect(page.getByText("The topic is closed")).toBeVisible();
   await expect(input(page)).toHaveText("first one");
   await press(page, "Enter");
   await expect(message(page, "first one")).toHaveCount(1);

@@ -301,6 +301,12 @@ test("who can't prove anything writes to support, and comes back by its mail", a
   const back = await flow.exchange(continuationIn(newestMail(contact).link));
   expect(back.state).toMatchObject({ step: "restore_access" });
   expect(back.state?.next_actions).not.toContain("complete_recovery");
+  // The page that asked may be somebody else's: it only hears how the case went.
+  expect((await security.flow.resume()).state).toMatchObject({
+    step: "awaiting_support",
+    next_actions: ["support_message", "abandon"],
+    case: { messages: [{}, { message: "We know you now." }] },
+  });
   await flow.setPassword("a new beginning");
   await flow.submit("complete_recovery");
   await signIn({ ...anna, password: "a new beginning" });

@@ -4,7 +4,7 @@ import { isEmail } from "../accounts";
 import type { Ask } from "../ask";
 import type { Mail } from "../mailbox";
 import { supportMail } from "../mails";
-import { linkToFlow, patienceMs, readFlow, saveFlow } from "./flow-store";
+import { createFlow, linkToFlow, patienceMs, readFlow, saveFlow } from "./flow-store";
 import type { SecurityFlow, SupportCase } from "./steps";
 
 /** How support settles a case: the person may restore their access, or not. */
@@ -36,10 +36,14 @@ export function openCase(tx: Transaction, { body }: Ask, flow: SecurityFlow): Se
   return addMessage(tx, waiting, "user", body.text("message"));
 }
 
-/** What support does with a case. The mail tells the person, and leads them back to the flow. */
+/**
+ * What support does with a case. The mail tells the person, and leads them back to the flow. An approval
+ * is for whoever opens the mail: its link leads to a flow of its own, in which they restore their access.
+ */
 export function answerCase(tx: Transaction, caseId: string, text: string, verdict?: Verdict): Mail {
   const row = tx.database.one<{ id: string }>(
-    "SELECT id FROM security_flows WHERE json_extract(body, '$.case.id') = ?",
+    `SELECT id FROM security_flows
+      WHERE json_extract(body, '$.case.id') = ? AND NOT body ->> 'isRestoring'`,
     caseId,
   );
   const stored = row && readFlow(tx, row.id);
@@ -52,10 +56,11 @@ export function answerCase(tx: Transaction, caseId: string, text: string, verdic
     case: flow.case && { ...flow.case, status: verdict ?? "answered" },
     status: verdict === "rejected" ? "completed" : "pending",
     outcome: verdict === "rejected" ? "support_rejected" : null,
-    isRestoring: verdict === "approved",
     version: flow.version + 1,
   };
   const saved = { id: stored.id, flow: answered };
   saveFlow(tx, saved);
-  return supportMail(flow.language, asked.contact, text, linkToFlow(tx, saved));
+  const mailed =
+    verdict === "approved" ? createFlow(tx, { ...answered, isRestoring: true }) : saved;
+  return supportMail(flow.language, asked.contact, text, linkToFlow(tx, mailed));
 }
