@@ -23,11 +23,15 @@ import { pageLog } from "@/telemetry/page-log";
 type Consequences = {
   readonly isHeard?: true;
   readonly text?: TextKey;
+  readonly textClass?: string;
   /** The service is told that the user has gone. */
   readonly isSent?: true;
   /** The call stays in sight until the next one stands, or the roster has heard of it. */
   readonly isKept?: true;
 };
+
+/** Nobody takes the user's call. On a phone the text would lie over the button that calls again. */
+const notTaken = { isHeard: true, isSent: true, textClass: "max-sm:mt-17" } as const;
 
 const plainEnds = {
   left: { isHeard: true, isSent: true },
@@ -36,10 +40,9 @@ const plainEnds = {
   /** Another page of the same person is in the call now. */
   takenOver: {},
   signedOut: {},
-  /** What came of calling somebody. */
-  declined: { isHeard: true, isSent: true, text: "ulmera.calls.outgoing.declined" },
-  busy: { isHeard: true, isSent: true, text: "ulmera.calls.outgoing.busy" },
-  timeout: { isHeard: true, isSent: true, text: "ulmera.calls.outgoing.noAnswer" },
+  declined: { ...notTaken, text: "ulmera.calls.outgoing.declined" },
+  busy: { ...notTaken, text: "ulmera.calls.outgoing.busy" },
+  timeout: { ...notTaken, text: "ulmera.calls.outgoing.noAnswer" },
 } as const satisfies Record<string, Consequences>;
 
 /**
@@ -66,8 +69,6 @@ const isUnclear = (end: CallEnd): end is UnclearEnd => end in unclearEnds;
 /** How long all of them take to speak. */
 const newsMs = 500;
 const leaveVolume = 0.2;
-/** On a phone it would lie over the button that calls again. */
-const belowHeader = "max-sm:mt-17";
 
 type News = { readonly instanceId: string; readonly ends: Set<UnclearEnd> };
 let news: News | null = null;
@@ -117,11 +118,11 @@ function decide(heard: News): void {
 
 async function carryOut(
   { callId }: CallSession,
-  { isHeard, text, isSent, isKept }: Consequences,
+  { isHeard, text, textClass, isSent, isKept }: Consequences,
 ): Promise<void> {
   if (isSent) markCallLeftBySelf(callId);
   if (isHeard) uiSounds.leave.play(leaveVolume);
-  if (text) toast(translate(text), { className: belowHeader });
+  if (text) toast(translate(text), { className: textClass });
   if (!isKept) {
     const { isConnecting } = callStateStore.get();
     endCallSessionLocally();
