@@ -9,6 +9,7 @@ import type { MessageContentProps } from "@/shell/slots/message-bubble";
 import { formattedText } from "@/text/formatted-text";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
+import { toastError } from "@/ui/overlays/toast-error";
 import { BubbleAction } from "./BubbleAction";
 import { ChoiceMark } from "./ChoiceMark";
 import { NewItemField } from "./NewItemField";
@@ -115,7 +116,8 @@ function AddItem({ timelineId, msgId }: { timelineId: string; msgId: bigint }) {
     if (!text) return;
     try {
       await ulmera().timeline.appendTodoItems(timelineId, msgId, [formattedText(text)]);
-    } catch {
+    } catch (error) {
+      toastError("ulmera.middle.scheduled.failed", error);
       // Nobody writes it twice.
       setDraft((newer) => newer ?? text);
     }

@@ -38,11 +38,13 @@ test.each([
   ["Sign in: https://bank.example", "https://evil.example", true],
   ["Sign in:https://bank.example/a", "https://www.bank.example/b", false],
   ["Your bank, www.bank.example", "https://evil.example", true],
+  ["Here is your\nwww.bank.example", "https://evil.example", true],
   ["https://user@bank.example", "https://evil.example", true],
   ["https://bank.example@evil.example", "https://evil.example", true],
   ["bank。example", "https://evil.example", true],
   ["你好。世界", "https://news.example", false],
   // What people write honestly asks nothing.
+  ["📎 Смета.xlsx", "https://disk.example/1", false],
   ["see README.md", "https://code.example/readme", false],
   ["version 2.0 of bank.example", "https://news.example", false],
   ["https://archive.example/https://bank.example", "https://archive.example/1", false],

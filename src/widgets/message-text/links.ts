@@ -30,6 +30,8 @@ const addresses = new RegExp(
   String.raw`(?:https?://(?:([^\s/?#@]*)@)?|^[^\p{L}\p{N}]*|(?<![\p{L}\p{N}])(?=www\.))(${host})\S*`,
   "giu",
 );
+/** Ends of file names that no host has. */
+const fileName = /\.(?:pdf|docx?|xlsx?|pptx?|txt|csv|json|html?|png|jpe?g|gif|svg|mp[34])$/i;
 /** An e-mail address or a name, and no other words. */
 const addressee = new RegExp(
   String.raw`^[^\p{L}\p{N}_@]*(?:([\p{L}\p{N}_][^\s@/:]*@(${host}))|(@[\p{L}\p{N}_]+))[^\p{L}\p{N}]*$`,
@@ -50,7 +52,8 @@ const placeInApp = (address: string) =>
 
 /** Whether the words of a link name another place or person than the one it leads to. */
 export function isMaskedLink(visibleText: string, url: string): boolean {
-  const shown = visibleText.replace(hidden, "").trim().normalize("NFKC").replace(wideDot, ".");
+  const words = visibleText.replace(/[\t\n\r]/g, " ").replace(hidden, "");
+  const shown = words.trim().normalize("NFKC").replace(wideDot, ".");
   const target = hostOf(url);
   const leadsTo = (name: string) => target !== null && hostOf(`https://${name}`) === target;
 
@@ -64,9 +67,10 @@ export function isMaskedLink(visibleText: string, url: string): boolean {
 
   const [, first = ""] = hostAtStart.exec(shown) ?? [];
   if (first !== first.toLowerCase()) return true;
-  return [...shown.matchAll(addresses)].some(
-    ([, user = "", named = ""]) => hostAtStart.test(user) || !leadsTo(named),
-  );
+  return [...shown.matchAll(addresses)].some(([address, user = "", named = ""]) => {
+    if (fileName.test(named) && !hostAtStart.test(address)) return false;
+    return hostAtStart.test(user) || !leadsTo(named);
+  });
 }
 
 /** Opens inside the app what belongs there; everything else goes to a window of its own. */
