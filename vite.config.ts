@@ -1,4 +1,5 @@
 import { execFileSync } from "node:child_process";
+import { statSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
@@ -17,7 +18,7 @@ import { startTexts } from "./scripts/start-texts.ts";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
-/** The short hash of the commit that is built, and when it was made; nothing outside a checkout. */
+/** The short hash of the commit that is built, and when it was made. */
 function buildCommit(): string[] {
   try {
     return execFileSync("git", ["show", "--no-patch", "--format=%h %ct", "HEAD"], {
@@ -32,7 +33,13 @@ function buildCommit(): string[] {
   }
 }
 
-export const [commit = "", committedAt = Math.floor(Date.now() / 1000)] = buildCommit();
+const manifestMs = statSync(here("./package.json")).mtimeMs;
+
+/**
+ * Nothing of a build tells when it ran: the names of its files follow from what is in them, and the same
+ * code built anew would be a new version to every page. Outside a checkout the package's file has a time.
+ */
+export const [commit = "", committedAt = Math.floor(manifestMs / 1000)] = buildCommit();
 
 export const alias = {
   "@proto": here("./proto/gen"),
@@ -83,7 +90,9 @@ export default defineConfig({
     __APP_VERSION__: JSON.stringify(manifest.version),
     __APP_COMMIT__: JSON.stringify(commit),
     __APP_BUILD__: Number(committedAt),
-    __APP_BUILT_AT__: JSON.stringify(new Date().toISOString().slice(0, 19).replace("T", " ")),
+    __APP_BUILT_AT__: JSON.stringify(
+      new Date(Number(committedAt) * 1000).toISOString().slice(0, 19).replace("T", " "),
+    ),
   },
   build: {
     outDir: "dist/page",

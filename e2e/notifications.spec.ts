@@ -196,6 +196,58 @@ test("a notification leads to what it names, and an invitation is answered in it
   await expect(page.getByText("Nothing yet")).toBeVisible();
 });
 
+test("a notification leads past an open dialog, and what was typed into it waits there", async ({
+  context,
+}) => {
+  const heard = new Heard();
+  await heard.listen(context);
+  const hikes = await createGroup("Hikes");
+  await createGroup("Garden");
+  const page = await context.newPage();
+  await open(page, anna);
+  const garden = page.getByRole("button", { name: /^Garden/ }).first();
+  const begin = async (entry: string) => {
+    await garden.click();
+    await page.getByRole("button", { name: "Attach", exact: true }).click();
+    await page.getByRole("menuitem", { name: entry }).click();
+  };
+  const fields = page.getByRole("dialog").getByRole("textbox");
+  const follow = async (text: string) => {
+    const count = heard.notifications.length;
+    await say(hikes, text);
+    await expect.poll(() => heard.notifications.length).toBe(count + 1);
+    await page.evaluate("click()");
+    await expect(page.getByRole("heading", { name: "Hikes", exact: true })).toBeVisible();
+    await expect(page.getByRole("dialog")).toHaveCount(0);
+    await expect(page.getByText(text).last()).toBeInViewport();
+  };
+
+  await begin("Poll");
+  await fields.nth(0).fill("When?");
+  await fields.nth(1).fill("at six");
+  await follow("Who comes along?");
+  // What is set aside outlives the page.
+  await page.reload();
+  await begin("Poll");
+  await expect(fields.nth(0)).toHaveValue("When?");
+  await expect(fields.nth(1)).toHaveValue("at six");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await begin("Poll");
+  await expect(fields.nth(0)).toHaveValue("");
+  await page.getByRole("button", { name: "Cancel" }).click();
+
+  const report = async () => {
+    await page.getByRole("button", { name: "Home" }).click();
+    await page.getByRole("button", { name: "More" }).click();
+    await page.getByRole("menuitem", { name: "Report a problem" }).click();
+  };
+  await report();
+  await fields.first().fill("The lamp is too bright");
+  await follow("And who brings lamps?");
+  await report();
+  await expect(fields.first()).toHaveValue("The lamp is too bright");
+});
+
 test("a status is seen by others soon after it was typed", async ({ browser }) => {
   await createGroup("Hikes");
   const [page, other] = [await browser.newPage(), await browser.newPage()];

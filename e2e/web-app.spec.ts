@@ -1,8 +1,18 @@
-import { appendFileSync, cpSync, readdirSync, renameSync, rmSync } from "node:fs";
+import {
+  appendFileSync,
+  closeSync,
+  cpSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+} from "node:fs";
 import { fileURLToPath } from "node:url";
 import { expect, type Page } from "@playwright/test";
+import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import { startTestService, type TestService } from "../service/testing";
-import { chatButton, signIn } from "./testing/app-page";
+import { chatButton, openSignedIn, signIn } from "./testing/app-page";
 import { createGroup, send } from "./testing/hikes";
 import { test } from "./testing/test";
 
@@ -34,6 +44,24 @@ const turnAway = (page: Page, visibility: DocumentVisibilityState) =>
     document.dispatchEvent(new Event("visibilitychange"));
   }, visibility);
 
+const markOld = (page: Page) =>
+  page.evaluate(() => void Object.assign(window, { isOldPage: true }));
+const isOld = (page: Page) => page.evaluate(() => "isOldPage" in window).catch(() => true);
+
+/** A newer version is there, and the page's browser has found it. */
+async function bringNewer(page: Page): Promise<void> {
+  appendFileSync(`${dist(copy)}/sw.js`, "// newer");
+  // The browser looks by itself after each page that it opens. Who asks meanwhile gets the answer of
+  // that look, which may have begun before there was anything newer.
+  const findNewer = () =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.ready;
+      await registration.update();
+      return registration.waiting !== null;
+    });
+  await expect.poll(findNewer).toBe(true);
+}
+
 test("the page opens without a connection, and renews itself only while nobody looks", async ({
   context,
   page,
@@ -52,20 +80,8 @@ test("the page opens without a connection, and renews itself only while nobody l
   const other = await context.newPage();
   await other.goto(service.url);
   await expect(other.getByText("Anna Lind")).toBeVisible();
-  const isOld = (tab: Page) => tab.evaluate(() => "isOldPage" in window).catch(() => true);
-  for (const tab of [page, other]) {
-    await tab.evaluate(() => Object.assign(window, { isOldPage: true }));
-  }
-  appendFileSync(`${dist(copy)}/sw.js`, "// newer");
-  // The browser looks by itself after each page that it opens. Who asks meanwhile gets the answer of
-  // that look, which may have begun before there was anything newer.
-  const findNewer = () =>
-    page.evaluate(async () => {
-      const registration = await navigator.serviceWorker.ready;
-      await registration.update();
-      return registration.waiting !== null;
-    });
-  await expect.poll(findNewer).toBe(true);
+  for (const tab of [page, other]) await markOld(tab);
+  await bringNewer(page);
   expect(await isOld(page)).toBe(true);
   // The second one finds the newer worker at work already.
   for (const tab of [page, other]) {
@@ -75,14 +91,91 @@ test("the page opens without a connection, and renews itself only while nobody l
   }
 });
 
+test("a new version waits for what would go with the page, and comes when that is done", async ({
+  page,
+}, testInfo) => {
+  const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
+  const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+  const { timelineId } = await createGroup(service, [boris, anna], "Hikes", "our_hikes");
+  await openSignedIn(page, service, anna);
+  await whenKept(page);
+  // While it has no page a newer worker needs no permission.
+  await page.reload();
+  await chatButton(page, "Hikes").click();
+  await markOld(page);
+  await bringNewer(page);
+
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  /** Somebody looks at another tab for a while, and the newer version doesn't take its chance. */
+  const lookAway = async () => {
+    await turnAway(page, "hidden");
+    // A page that is about to reload does so by then.
+    await page.waitForTimeout(1500);
+    expect(await isOld(page)).toBe(true);
+    await turnAway(page, "visible");
+  };
+  const choose = async (file: string) => {
+    const chooser = page.waitForEvent("filechooser");
+    await button("Attach").click();
+    await page.getByRole("menuitem", { name: "File" }).click();
+    await (await chooser).setFiles(file);
+  };
+
+  const photo = dist("page/pwa-192x192.png");
+  await choose(photo);
+  await expect(page.getByRole("dialog", { name: "Crop" })).toBeVisible();
+  await lookAway();
+  await button("Done").click();
+  await lookAway();
+  await button("Send").click();
+
+  await button("Record a voice message").press("Enter");
+  await lookAway();
+  await page.keyboard.press("Escape");
+  await expect(button("Play")).toBeVisible();
+  await lookAway();
+  await button("Send").click();
+
+  await button("Attach").click();
+  await page.getByRole("menuitem", { name: "Poll" }).click();
+  const fields = page.getByRole("dialog").getByRole("textbox");
+  for (const [index, text] of ["When?", "at six", "at seven"].entries()) {
+    await fields.nth(index).fill(text);
+    if (index === 1) await lookAway();
+  }
+  await button("Create").click();
+
+  const film = testInfo.outputPath("film.bin");
+  closeSync(openSync(film, "w"));
+  truncateSync(film, 50_000_000);
+  await choose(film);
+  const letGo = service.hold(MediaService.method.completeUpload);
+  await page.getByTestId("composer-input").fill("from the lake");
+  await button("Send").click();
+  await lookAway();
+  await turnAway(page, "hidden");
+  letGo();
+  await expect.poll(() => isOld(page)).toBe(false);
+
+  const { messages, bundle, polls } = await service
+    .as(boris)
+    .timeline.getHistory({ timelineId, direction: 1 });
+  expect(bundle?.files.map(({ mime }) => mime).sort()).toEqual([
+    "application/octet-stream",
+    "audio/webm",
+    "image/png",
+  ]);
+  expect(polls).toMatchObject([{ question: { text: "When?" } }]);
+  expect(messages.at(-1)?.text?.text).toBe("from the lake");
+});
+
 test("a page whose files were replaced comes back as the new version at once", async ({ page }) => {
   const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
   await page.goto(service.url);
   await signIn(page, anna);
   await expect(page.getByText("Anna Lind")).toBeVisible();
+  // Also one that was opened before there was a worker.
   await whenKept(page);
-  // Only a page that was opened by the worker is kept up to date by it.
-  await page.reload();
 
   const assets = `${dist(copy)}/assets`;
   const dialog = readdirSync(assets).find((name) => /^AppSettingsDialog-.*js$/.test(name));

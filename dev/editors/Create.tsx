@@ -24,8 +24,8 @@ export function Create() {
         ))}
       </Row>
       <output className="break-all text-sm">{result}</output>
-      <PollDialogGate {...of("Poll")} />
-      <TodoDialogGate {...of("Checklist")} />
+      <PollDialogGate {...of("Poll")} place="" />
+      <TodoDialogGate {...of("Checklist")} place="" />
       <SchedulePickerGate
         {...of("Schedule")}
         onPick={(time) => setResult(new Date(time).toISOString())}

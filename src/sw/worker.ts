@@ -79,14 +79,17 @@ async function openRoute(route: string): Promise<void> {
   await app.focus();
 }
 
+/** The browser asks for it whenever it likes, and has it by itself when there is no connection. */
+const tabIcon = new URL("icon.svg", base).pathname;
+
 /**
  * What only the service answers passes by the worker: such requests, and answers that nobody reads to
  * their end, would keep it busy for minutes, and a newer one takes over only from one that is idle.
  */
 const letServicePass = (event: InstallEvent) =>
   event.addRoutes?.(
-    serverPaths.map((path) => ({
-      condition: { urlPattern: { pathname: `${path}*` } },
+    [...serverPaths.map((path) => `${path}*`), tabIcon].map((pathname) => ({
+      condition: { urlPattern: { pathname } },
       source: "network",
     })),
   );

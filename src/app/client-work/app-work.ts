@@ -4,6 +4,7 @@ import { startDmRelationResolver } from "@/derived/people/dm-relation-resolver";
 import { distributionMode } from "@/identity/public-config";
 import { startGamesWatcher } from "@/shell/desktop/games";
 import { keepSelectedChatShown } from "@/shell/navigation/select-chat";
+import { setDialogsAside } from "@/shell/set-aside";
 import { recoverStaleChunk } from "@/shell/stale-code";
 import { preloadEmoji } from "@/ui/emoji/load-emoji-data";
 import { roomWork } from "../rooms";
@@ -24,6 +25,7 @@ export const appWork: readonly ClientWork[] = [
   watchPresenceInterest,
   watchActivityApplications,
   keepSelectedChatShown,
+  setDialogsAside,
   watchKnownUsers,
   // A newer build works in another tab: this page follows.
   (client) => client.onSuperseded(() => void recoverStaleChunk()),

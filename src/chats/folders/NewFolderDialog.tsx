@@ -1,8 +1,10 @@
 import { zodResolver } from "@hookform/resolvers/zod";
+import { useState } from "react";
 import { useForm } from "react-hook-form";
 import * as z from "zod/mini";
 import { type UlmeraClient, ulmera } from "@/client/current-client";
 import { translate, useTranslate } from "@/i18n/i18n";
+import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
 import { Form } from "@/ui/controls/Form";
@@ -58,11 +60,13 @@ type FormProps = { chatId?: string; onDone: () => void };
 /** Inside the dialog: each opening begins with an empty one. */
 function NewFolderForm({ chatId, onDone }: FormProps) {
   const t = useTranslate();
+  const [before] = useState(() => valuesSetAside<{ title: string }>("folder"));
   const form = useForm({
     resolver: zodResolver(schema),
     mode: "onTouched",
-    defaultValues: { title: "" },
+    defaultValues: { title: "", ...before },
   });
+  useSetAside("folder", () => (form.getValues("title") ? form.getValues() : null));
   const { errors, isSubmitting } = form.formState;
   const submit = form.handleSubmit(async ({ title }) => {
     try {

@@ -6,6 +6,7 @@ import * as z from "zod/mini";
 import { ulmera } from "@/client/current-client";
 import { translate, useTranslate } from "@/i18n/i18n";
 import { trackAnalytics } from "@/identity/analytics";
+import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { firstCharacter } from "@/text/characters";
 import { CHAT_TITLE_MAX } from "@/text/chat-limits";
 import { cn } from "@/ui/cn";
@@ -42,6 +43,8 @@ const schema = z.object({
   ),
 });
 
+type TopicDraft = { title: string; colour: number; iconFileId: string | null };
+
 type Props = { forumId: string; open: boolean; onOpenChange: (open: boolean) => void };
 
 /** Gives a new topic its name, and a colour or a picture. */
@@ -61,16 +64,21 @@ export function CreateTopicDialog({ forumId, open, onOpenChange }: Props) {
 
 function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void }) {
   const t = useTranslate();
-  const [colour, setColour] = useState<number>(noColour);
-  const [iconFileId, setIconFileId] = useState<string | null>(null);
+  const name = `topic:${forumId}`;
+  const [before] = useState(() => valuesSetAside<TopicDraft>(name));
+  const [colour, setColour] = useState<number>(before.colour ?? noColour);
+  const [iconFileId, setIconFileId] = useState(before.iconFileId ?? null);
   const form = useForm({
     resolver: zodResolver(schema),
     // The menu that opens the dialog takes the focus for a moment: leaving the field says nothing.
     mode: "onSubmit",
-    defaultValues: { title: "" },
+    defaultValues: { title: before.title ?? "" },
   });
   const { errors, isSubmitting } = form.formState;
   const typed = useWatch({ control: form.control, name: "title" }).trim();
+  useSetAside(name, () =>
+    typed || colour || iconFileId ? { title: typed, colour, iconFileId } : null,
+  );
   const submit = form.handleSubmit(async ({ title }) => {
     try {
       await ulmera().chats.createTopic(forumId, title, colour || undefined, iconFileId);
@@ -80,7 +88,7 @@ function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void })
       toastError("ulmera.left.forumTopics.createFailed", error);
     }
   });
-  const name = t("ulmera.left.forumTopics.topicNamePlaceholder");
+  const label = t("ulmera.left.forumTopics.topicNamePlaceholder");
   return (
     <Form noValidate onSubmit={submit} className="flex flex-col gap-4">
       <div className="flex items-center gap-3.5">
@@ -109,9 +117,9 @@ function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void })
             autoFocus
             autoComplete="off"
             maxLength={CHAT_TITLE_MAX}
-            aria-label={name}
+            aria-label={label}
             aria-invalid={errors.title !== undefined || undefined}
-            placeholder={name}
+            placeholder={label}
             {...form.register("title")}
           />
           <FieldError>{errors.title?.message}</FieldError>

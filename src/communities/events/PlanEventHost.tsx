@@ -1,18 +1,12 @@
 import { useState } from "react";
 import { clientValue } from "@/client/client-value";
-import type { ClientWork } from "@/client/tasks/client-work";
 import { useValue } from "@/lib/store/hooks";
-import { selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { planEvent } from "@/shell/requests/chats";
 import { EventDialogGate } from "./EventDialogGate";
 
 const plannedChatId = clientValue<string | null>(null);
 
 export const takePlans = () => planEvent.take(({ chatId }) => plannedChatId.set(chatId));
-
-/** Whoever is led to another chat gets to see it. What was typed waits for the next opening. */
-export const closePlanElsewhere: ClientWork = () =>
-  selectedChatIdAtom.listen(() => plannedChatId.set(null));
 
 /** The dialog for a new event of a chat, whoever asks for it. */
 export function PlanEventHost() {

@@ -18,7 +18,7 @@ import { chatEventsSlot } from "@/shell/slots/right-panel";
 import { SyncPhase } from "@/wire/phases";
 import { EventDetailsHost } from "./EventDetailsHost";
 import { closeEventDetails, eventDetailsTarget, openEventOrEventsTab } from "./event-details";
-import { closePlanElsewhere, PlanEventHost, takePlans } from "./PlanEventHost";
+import { PlanEventHost, takePlans } from "./PlanEventHost";
 
 const ChatEventBanner = lazyPart(async () => (await import("./ChatEventBanner")).ChatEventBanner);
 const InfoEventsSection = lazyPart(
@@ -58,7 +58,6 @@ export const brings: Brings = {
     startAgendaSync,
     loadChatEvents,
     resetCalendar,
-    closePlanElsewhere,
     loadAhead(EventCreatedCard, ChatEventBanner, InfoEventsSection),
   ],
   offers: [

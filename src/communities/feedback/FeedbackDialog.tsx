@@ -6,6 +6,7 @@ import * as z from "zod/mini";
 import { translate as translateNow, useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { unsavedUntilDone, useUnsavedWork } from "@/lib/unsaved-work";
+import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { feedbackCategoryOf, PATH_LINK_FEEDBACK_CATEGORIES } from "@/text/path-links";
 import { Button } from "@/ui/controls/Button";
 import { Checkbox } from "@/ui/controls/Checkbox";
@@ -70,17 +71,24 @@ function focusText(event: Event) {
 
 function FeedbackForm({ opening }: { opening: number }) {
   const translate = useTranslate();
+  const [before] = useState(() => valuesSetAside<FeedbackDraft>("feedback"));
   const form = useForm<FeedbackDraft>({
     resolver: zodResolver(feedbackSchema),
     mode: "onTouched",
     defaultValues: {
       ...DEFAULT_FEEDBACK_DRAFT,
+      ...before,
       category: PATH_LINK_FEEDBACK_CATEGORIES.find(
         (name) => feedbackCategoryOf(name) === feedbackDialogStore.get().category,
       ),
     },
   });
   const { errors, isSubmitting } = form.formState;
+  useSetAside("feedback", () => {
+    const { text, includeTechnical } = form.getValues();
+    // What is on its way needs no other opening.
+    return text && !isSubmitting ? { text, includeTechnical } : null;
+  });
   const [screenshots, setScreenshots] = useState<readonly Screenshot[]>([]);
   useUnsavedWork(screenshots.length > 0);
   const [screenshotError, setScreenshotError] = useState<string | null>(null);

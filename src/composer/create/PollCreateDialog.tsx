@@ -1,13 +1,14 @@
 import { ChartNoAxesColumn, GripVertical } from "lucide-react";
 import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { SwitchRow } from "@/ui/controls/SettingRow";
 import { Textarea } from "@/ui/controls/Textarea";
 import { CountedField } from "./CountedField";
 import { CreateDialog, CreateForm, Switches } from "./CreateDialog";
 import { DraftRows } from "./DraftRows";
 import { POLL_LIMITS } from "./list-draft";
-import { useListDraft } from "./use-list-draft";
+import { type ListTexts, useListDraft } from "./use-list-draft";
 
 export type PollDraftResult = {
   question: string;
@@ -16,13 +17,17 @@ export type PollDraftResult = {
   multiple: boolean;
 };
 
+type PollDraft = ListTexts & Pick<PollDraftResult, "anonymous" | "multiple">;
+
 export type PollCreateDialogProps = {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   onCreate: (poll: PollDraftResult) => void;
+  /** What it is written for. */
+  place: string;
 };
 
-export function PollCreateDialog({ onCreate, ...props }: PollCreateDialogProps) {
+export function PollCreateDialog({ onCreate, place, ...props }: PollCreateDialogProps) {
   const translate = useTranslate();
   const create = (poll: PollDraftResult) => {
     onCreate(poll);
@@ -34,16 +39,22 @@ export function PollCreateDialog({ onCreate, ...props }: PollCreateDialogProps) 
       icon={<ChartNoAxesColumn />}
       title={translate("ulmera.middle.poll.create.title")}
     >
-      <PollForm onCreate={create} />
+      <PollForm onCreate={create} place={place} />
     </CreateDialog>
   );
 }
 
-function PollForm({ onCreate }: Pick<PollCreateDialogProps, "onCreate">) {
+function PollForm({ onCreate, place }: Pick<PollCreateDialogProps, "onCreate" | "place">) {
   const translate = useTranslate();
-  const draft = useListDraft(POLL_LIMITS);
-  const [anonymous, setAnonymous] = useState(true);
-  const [multiple, setMultiple] = useState(false);
+  const name = `poll:${place}`;
+  const [before] = useState(() => valuesSetAside<PollDraft>(name));
+  const draft = useListDraft(POLL_LIMITS, before);
+  const [anonymous, setAnonymous] = useState(before.anonymous ?? true);
+  const [multiple, setMultiple] = useState(before.multiple ?? false);
+  useSetAside(name, () => {
+    const texts = draft.texts();
+    return texts && { ...texts, anonymous, multiple };
+  });
   const finish = () => {
     const content = draft.finish();
     if (content) onCreate({ question: content.title, options: content.rows, anonymous, multiple });

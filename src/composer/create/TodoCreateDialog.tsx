@@ -1,13 +1,14 @@
 import { ListChecks } from "lucide-react";
 import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { Input } from "@/ui/controls/Input";
 import { SwitchRow } from "@/ui/controls/SettingRow";
 import { CountedField } from "./CountedField";
 import { CreateDialog, CreateForm, Switches } from "./CreateDialog";
 import { DraftRows } from "./DraftRows";
 import { TODO_LIMITS } from "./list-draft";
-import { useListDraft } from "./use-list-draft";
+import { type ListTexts, useListDraft } from "./use-list-draft";
 
 export type TodoDraftResult = {
   title: string;
@@ -16,13 +17,17 @@ export type TodoDraftResult = {
   othersCanComplete: boolean;
 };
 
+type TodoDraft = ListTexts & Pick<TodoDraftResult, "othersCanAppend" | "othersCanComplete">;
+
 export type TodoCreateDialogProps = {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   onCreate: (todo: TodoDraftResult) => void;
+  /** What it is written for. */
+  place: string;
 };
 
-export function TodoCreateDialog({ onCreate, ...props }: TodoCreateDialogProps) {
+export function TodoCreateDialog({ onCreate, place, ...props }: TodoCreateDialogProps) {
   const translate = useTranslate();
   const create = (todo: TodoDraftResult) => {
     onCreate(todo);
@@ -34,16 +39,22 @@ export function TodoCreateDialog({ onCreate, ...props }: TodoCreateDialogProps) 
       icon={<ListChecks />}
       title={translate("ulmera.middle.todo.create.title")}
     >
-      <TodoForm onCreate={create} />
+      <TodoForm onCreate={create} place={place} />
     </CreateDialog>
   );
 }
 
-function TodoForm({ onCreate }: Pick<TodoCreateDialogProps, "onCreate">) {
+function TodoForm({ onCreate, place }: Pick<TodoCreateDialogProps, "onCreate" | "place">) {
   const translate = useTranslate();
-  const draft = useListDraft(TODO_LIMITS);
-  const [othersCanAppend, setOthersCanAppend] = useState(false);
-  const [othersCanComplete, setOthersCanComplete] = useState(true);
+  const name = `todo:${place}`;
+  const [before] = useState(() => valuesSetAside<TodoDraft>(name));
+  const draft = useListDraft(TODO_LIMITS, before);
+  const [othersCanAppend, setOthersCanAppend] = useState(before.othersCanAppend ?? false);
+  const [othersCanComplete, setOthersCanComplete] = useState(before.othersCanComplete ?? true);
+  useSetAside(name, () => {
+    const texts = draft.texts();
+    return texts && { ...texts, othersCanAppend, othersCanComplete };
+  });
   const finish = () => {
     const content = draft.finish();
     if (!content) return;

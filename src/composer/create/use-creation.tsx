@@ -18,6 +18,8 @@ type Message = SendParams<{ timelineId: string }>;
 type Options = {
   caps: Pick<ChatCapabilities, "canPoll" | "canTodo" | "canCreateEvent">;
   chatId: string;
+  /** What a poll or a list is written for. */
+  place: string;
   /** Where it goes and what it answers by then. */
   target: () => Omit<Message, "poll" | "todo">;
   /** It is on its way: the reply is answered. */
@@ -27,7 +29,7 @@ type Options = {
 const texts = (lines: readonly string[]) => lines.map((line) => formattedText(line));
 
 /** Polls and to-do lists, from the entry in the menu to the sent message; and new events. */
-export function useCreation({ caps, chatId, target, onSent }: Options) {
+export function useCreation({ caps, chatId, place, target, onSent }: Options) {
   const client = ulmera();
   const translate = useTranslate();
   const plan = useTaken(planEvent);
@@ -84,8 +86,8 @@ export function useCreation({ caps, chatId, target, onSent }: Options) {
     menuItems,
     dialogs: (
       <>
-        <PollDialogGate {...dialog("poll")} onCreate={sendComposerPoll} />
-        <TodoDialogGate {...dialog("todo")} onCreate={sendComposerTodo} />
+        <PollDialogGate {...dialog("poll")} place={place} onCreate={sendComposerPoll} />
+        <TodoDialogGate {...dialog("todo")} place={place} onCreate={sendComposerTodo} />
       </>
     ),
   };

@@ -90,7 +90,7 @@ function Recorder({ controlRef, onCancel, onRecorded }: Omit<VideoNoteRecorderPr
     stop: (isWanted) => recording.current?.stop(isWanted),
   }));
   useEscape("recorder", true, () => stop(false));
-  useHistoryLayer(true, () => stop(false));
+  useHistoryLayer(true, () => stop(false), "editor");
 
   return (
     <>

@@ -89,7 +89,7 @@ export function useRecorders({ place, caps, isWriting, hasAttachments, ...option
     },
   });
 
-  useUnsavedWork(voice.isRecording || filmedFor !== null);
+  useUnsavedWork(filmedFor !== null);
   // Minutes of speech don't go with one key.
   useEscape("edit", voice.isRecording, voice.stop);
 

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { noteUnsavedWork } from "@/lib/unsaved-work";
 import { type VoiceDraft, VoiceRecording } from "./voice-recording";
 
 const ringSpread = 20;
@@ -23,6 +24,8 @@ export function useVoiceRecorder({ owner, onRecorded }: Options) {
 
   const start = () => {
     if (recording.current) return;
+    // From now on: somebody may speak before the clock runs.
+    const isSafe = noteUnsavedWork(() => true);
     recording.current = new VoiceRecording({
       onStart: () => setDurationMs(0),
       onClock: setDurationMs,
@@ -32,6 +35,7 @@ export function useVoiceRecorder({ owner, onRecorded }: Options) {
         drawRing(ringRef.current, 0);
         setDurationMs(null);
         if (draft) newest.current(owner, draft);
+        isSafe();
       },
     });
   };

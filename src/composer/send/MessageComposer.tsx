@@ -67,11 +67,15 @@ export function MessageComposer(props: ComposerProps) {
   const hasContent = !isBlank || hasAttachments;
 
   // Each sends a message of its own, which answers what this one would have.
-  const besides = { caps, target: address, onSent: () => props.onClearReply?.() };
+  const besides = {
+    caps,
+    place: placeOf(target),
+    target: address,
+    onSent: () => props.onClearReply?.(),
+  };
   const creation = useCreation({ ...besides, chatId: target.chatId });
   const recorders = useRecorders({
     ...besides,
-    place: placeOf(target),
     isWriting: !isBlank || isEditing,
     hasAttachments,
     onDone: () => writeOn(),

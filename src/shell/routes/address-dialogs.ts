@@ -1,4 +1,5 @@
 import type { Readable } from "@/lib/store/value-store";
+import { historyLayers } from "@/ui/history/history-layers";
 import { isCompactWindow } from "@/ui/overlays/window-size-class";
 
 /** The order in which dialogs stand in the address; those that it doesn't name follow. */
@@ -60,6 +61,7 @@ export const openAddressDialog = (key: string, value = ""): void => dialogs.get(
 
 /** Whoever follows something to a chat gets to see it: what is open over the chat closes. */
 export function uncoverChat(): void {
+  historyLayers.leadElsewhere();
   for (const { isBesideChat, read, close } of addressDialogs()) {
     const isInSight = isBesideChat && !isCompactWindow();
     if (!isInSight && read() !== null) close();

@@ -33,7 +33,7 @@ export function EditorFrame({ title, isLocked = false, onCancel, ...props }: Pro
   const cancel = () => {
     if (!isLocked) onCancel();
   };
-  useHistoryLayer(true, cancel);
+  useHistoryLayer(true, cancel, "editor");
   useUnsavedWork(true);
   return (
     <Dialog.Root open onOpenChange={cancel}>

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createLayerStack, type PageHistory } from "./history-layers";
+import { createLayerStack, type LayerKind, type PageHistory } from "./history-layers";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** Like the browser's: a step back takes a moment and counts from where the page is by then. */
 class FakeHistory implements PageHistory {
-  entries: object[] = [{ idx: 0, key: "first" }];
+  entries: (object | null)[] = [{ idx: 0, key: "first" }];
   at = 0;
   readonly #listeners: (() => void)[] = [];
 
@@ -26,6 +26,11 @@ class FakeHistory implements PageHistory {
     }, 10);
   };
   onPop = (listener: () => void) => void this.#listeners.push(listener);
+  /** Somebody has written another address. */
+  arriveFromOutside(): void {
+    this.entries = [...this.entries.slice(0, ++this.at), null];
+    for (const listener of this.#listeners) listener();
+  }
 }
 
 function setUp() {
@@ -36,7 +41,7 @@ function setUp() {
     history,
     stack,
     closed,
-    open: (id: string) => stack.open(id, () => closed.push(id)),
+    open: (id: string, kind?: LayerKind) => stack.open(id, () => closed.push(id), kind),
     settle: () => vi.runAllTimers(),
   };
 }
@@ -156,4 +161,24 @@ test("a step back that leads nowhere doesn't block the next layer", () => {
   open("menu");
   settle();
   expect(history.state()).toEqual({ "ulmera:layers": ["menu"] });
+});
+
+test("whoever is led elsewhere has no dialog over it, and keeps an editor with all below", () => {
+  const { history, stack, closed, open, settle } = setUp();
+  const told = vi.fn(() => expect(closed).toEqual([]));
+  const stopTelling = stack.onLedElsewhere(told);
+  open("search");
+  open("dialog", "dialog");
+  open("question", "dialog");
+  settle();
+  stack.leadElsewhere();
+  expect(closed).toEqual(["question", "dialog"]);
+  expect(told).toHaveBeenCalledTimes(1);
+  stopTelling();
+  open("editor", "editor");
+  open("menu", "dialog");
+  settle();
+  history.arriveFromOutside();
+  settle();
+  expect(closed).toEqual(["question", "dialog", "menu"]);
 });

@@ -9,14 +9,24 @@
  */
 export type LayerStack = {
   /** Makes an overlay the top layer; `close` is called when Back leaves its entry. */
-  open: (id: string, close: () => void) => void;
+  open: (id: string, close: () => void, kind?: LayerKind) => void;
   /** The overlay closed by itself: its entry is left. */
   release: (id: string) => void;
+  /** The user is led elsewhere and wants to see it: the dialogs on top close, down to what is none. */
+  leadElsewhere: () => void;
+  /** The listener is called before anything closes for that. Gives the function that ends it. */
+  onLedElsewhere: (listener: () => void) => () => void;
   /** Goes back until the router's entry with this index shows, through the layers above it. */
   backTo: (routerIndex: number) => void;
   /** Runs at once, or when a running step back has arrived. The router pushes through this. */
   afterBack: (run: () => void) => void;
 };
+
+/**
+ * What becomes of a layer when the user is led elsewhere: a dialog closes, an editor or a recorder keeps
+ * what it has, with all that lies below. A place (a search, a selection) goes only with its address.
+ */
+export type LayerKind = "dialog" | "editor" | "place";
 
 export type PageHistory = {
   /** The state object of the current entry. */
@@ -32,6 +42,7 @@ export type PageHistory = {
 
 type Layer = {
   close: () => void;
+  kind: LayerKind;
   /** Opened while returning: its entry comes after the pop, which must not close it. */
   isWaiting: boolean;
   /** The router's entry that it lies over. */
@@ -54,6 +65,7 @@ function readEntry(state: unknown): { layers: readonly string[]; routerIndex?: n
 export function createLayerStack(history: PageHistory): LayerStack {
   const registry = new Map<string, Layer>();
   const waiting: (() => void)[] = [];
+  const elsewhereListeners = new Set<() => void>();
   let shown = readEntry(history.state());
   let wantedIndex = Number.POSITIVE_INFINITY;
   let isReturning = false;
@@ -75,6 +87,10 @@ export function createLayerStack(history: PageHistory): LayerStack {
     if (isReplaced && shown.layers.length > 0) history.replace(withLayers(shown.layers));
     else shown = entry;
     return shown;
+  };
+
+  const tellElsewhere = () => {
+    for (const listener of [...elsewhereListeners]) listener();
   };
 
   const arrive = () => {
@@ -144,8 +160,12 @@ export function createLayerStack(history: PageHistory): LayerStack {
     const isOwnStep = isReturning;
     arrive();
     shown = readEntry(history.state());
+    // A notification, a link or the user has put another address in the place of this one.
+    const isNewAddress = history.state() === null;
+    if (isNewAddress) tellElsewhere();
     const isFurtherOn = ({ routerIndex = 0 }: Layer) => (shown.routerIndex ?? 0) > routerIndex;
     for (const [id, layer] of [...registry].reverse()) {
+      if (isNewAddress && layer.kind === "editor") break;
       // Beside a layer that leaves a part of the page free the user may have gone on to other places.
       if (layer.isWaiting || shown.layers.includes(id) || isFurtherOn(layer)) continue;
       registry.delete(id);
@@ -158,12 +178,23 @@ export function createLayerStack(history: PageHistory): LayerStack {
   });
 
   return {
-    open(id, close) {
-      registry.set(id, { close, isWaiting: true });
+    open(id, close, kind = "place") {
+      registry.set(id, { close, kind, isWaiting: true });
       afterBack(() => enter(id));
     },
     release(id) {
       if (registry.delete(id)) settleLater();
+    },
+    leadElsewhere() {
+      tellElsewhere();
+      for (const { close, kind } of [...registry.values()].reverse()) {
+        if (kind !== "dialog") return;
+        close();
+      }
+    },
+    onLedElsewhere(listener) {
+      elsewhereListeners.add(listener);
+      return () => elsewhereListeners.delete(listener);
     },
     backTo(routerIndex) {
       wantedIndex = Math.min(wantedIndex, routerIndex);
@@ -173,11 +204,11 @@ export function createLayerStack(history: PageHistory): LayerStack {
   };
 }
 
-/** The stack of this page. */
+/** The stack of this page; rules that are tested without one may import it. */
 export const historyLayers = createLayerStack({
-  state: () => window.history.state,
+  state: () => globalThis.window?.history.state,
   push: (state) => window.history.pushState(state, ""),
   replace: (state) => window.history.replaceState(state, ""),
   back: () => window.history.back(),
-  onPop: (listener) => window.addEventListener("popstate", listener),
+  onPop: (listener) => globalThis.window?.addEventListener("popstate", listener),
 });

@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { historyLayers } from "./history-layers";
+import { historyLayers, type LayerKind } from "./history-layers";
 
 // History outlives a reload: ids of an earlier page must not look like ours.
 const pageId = Date.now().toString(36);
 let lastId = 0;
 
 /** While open, Back calls `onClose` instead of leaving the location. */
-export function useHistoryLayer(isOpen: boolean, onClose: () => void): void {
+export function useHistoryLayer(isOpen: boolean, onClose: () => void, kind?: LayerKind): void {
   const [id] = useState(() => `${pageId}.${++lastId}`);
   const [refusals, setRefusals] = useState(0);
   const close = useEffectEvent(() => {
@@ -17,7 +17,7 @@ export function useHistoryLayer(isOpen: boolean, onClose: () => void): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a refused Back registers anew
   useEffect(() => {
     if (!isOpen) return;
-    historyLayers.open(id, () => close());
+    historyLayers.open(id, () => close(), kind);
     return () => historyLayers.release(id);
-  }, [isOpen, id, refusals]);
+  }, [isOpen, id, kind, refusals]);
 }

@@ -29,6 +29,6 @@ export function useMenuRoot({ open, onOpenChange }: MenuRootProps) {
     setOwnOpen(next);
     onOpenChange?.(next);
   };
-  useHistoryLayer(isSheet && isOpen, () => setOpen(false));
+  useHistoryLayer(isSheet && isOpen, () => setOpen(false), "dialog");
   return { isSheet, isOpen, setOpen };
 }

@@ -29,7 +29,7 @@ export function ResponsiveDialog({
   const close = () => onOpenChange?.(false);
   const dismissible = onOpenChange !== undefined;
   // In a wide window too: Back must not change what lies behind.
-  useHistoryLayer(open && dismissible && !hasAddress, close);
+  useHistoryLayer(open && dismissible && !hasAddress, close, "dialog");
   return (
     <OverlayRoot open={open} onOpenChange={onOpenChange}>
       <ResponsiveDialogContext value={{ isSheet, dismissible, close, formId }}>

@@ -27,7 +27,7 @@ export function MediaViewer({ open, onOpenChange }: Props) {
   const level = useOverlayLevel("viewer");
   const close = () => onOpenChange(false);
   // It covers the whole window: Back must not change what nobody sees.
-  useHistoryLayer(open, close);
+  useHistoryLayer(open, close, "dialog");
 
   useLayoutEffect(() => {
     if (!open) return;

@@ -1,7 +1,5 @@
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import { clientValue } from "@/client/client-value";
-import { jumpRequest } from "@/shell/navigation/jump-request";
-import { selectedChatIdAtom } from "@/shell/navigation/navigation-state";
 import { openMediaViewer } from "@/shell/requests/media";
 
 export type MediaViewerContent = {
@@ -26,9 +24,3 @@ export function closeMediaViewer(): void {
 openMediaViewer.take(({ files, initialIndex = 0 }) =>
   mediaViewerStore.set({ isOpen: true, files, initialIndex }),
 );
-
-// Whoever follows a notification while a picture is open wants to see where it leads.
-selectedChatIdAtom.listen(closeMediaViewer);
-jumpRequest.listen((request) => {
-  if (request) closeMediaViewer();
-});
