@@ -1,7 +1,7 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { Phone } from "lucide-react";
 import { ulmera } from "@/client/current-client";
-import { canShowCallButton } from "@/derived/calls/call-rules";
+import { canStartCall } from "@/derived/calls/call-rules";
 import { useChatCall } from "@/derived/calls/chat-call";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
@@ -15,7 +15,7 @@ export function ChatCallButton({ chat }: { chat: Chat }) {
   const isOwner = isUuid(chat.ownerUserId, useValue(ulmera().stores.selfId));
   const isRunning = useChatCall(chat) !== null;
   const chatId = uuidToString(chat.id);
-  if (!chatId || isRunning || !canShowCallButton(chat, isRunning, isOwner)) return null;
+  if (!chatId || isRunning || !canStartCall(chat, isOwner)) return null;
   return (
     <IconButton
       icon={<Phone />}

@@ -202,13 +202,6 @@ export class ListPlace {
     this.#measure();
   }
 
-  /** Smoothly, where the newest message is already drawn. */
-  glideToEnd(): void {
-    const { container } = this.#elements ?? {};
-    if (!container) return;
-    this.#animate(() => container.scrollHeight - container.clientHeight - container.scrollTop);
-  }
-
   /** Puts a row so far below what floats over the top. Says how much too low it still stands. */
   placeRow(row: HTMLElement, top: number): number {
     const { container } = this.#elements ?? {};
