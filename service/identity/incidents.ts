@@ -1,3 +1,4 @@
+import { clamp } from "@/lib/clamp";
 import type { Transaction } from "../core/transaction";
 import { type Account, accountOf } from "./accounts";
 import type { Ask } from "./ask";
@@ -112,7 +113,7 @@ export async function checkPassword(
 
 /** At most this many rows, as the request's `limit` says. */
 export const listLimit = ({ query }: Ask): number =>
-  Math.min(Math.max(Math.trunc(Number(query.get("limit"))) || 50, 1), 200);
+  clamp(Math.trunc(Number(query.get("limit"))) || 50, 1, 200);
 
 export const incidentHandlers: Handlers = {
   security: {

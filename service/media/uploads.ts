@@ -5,6 +5,7 @@ import {
   type InitUploadRequest,
   InitUploadRequestSchema,
 } from "@proto/ulmera/v1/rpc/media_pb";
+import { clamp } from "@/lib/clamp";
 import type { Engine } from "../core/engine";
 import { badUpload, invalid } from "../core/refusals";
 import { shortened } from "../core/shortened";
@@ -67,7 +68,7 @@ export function findUpload({ database }: Pick<Engine, "database">, id: string): 
 /** The bytes of a part; 0 when the file has no such part. */
 export function partLength(size: bigint, part: number): number {
   const start = (part - 1) * PART_SIZE;
-  return part < 1 ? 0 : Math.max(0, Math.min(PART_SIZE, Number(size) - start));
+  return part < 1 ? 0 : clamp(Number(size) - start, 0, PART_SIZE);
 }
 
 /** Before its bytes arrive: what was there is being overwritten. */

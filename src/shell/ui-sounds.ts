@@ -1,3 +1,4 @@
+import { clamp } from "@/lib/clamp";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import ringtone from "./sounds/in_out_coming_call.mp3?no-inline";
 import join from "./sounds/join_room.mp3?no-inline";
@@ -8,21 +9,19 @@ import micOff from "./sounds/mic_off.mp3?no-inline";
 import micOn from "./sounds/mic_on.mp3?no-inline";
 import gameStart from "./sounds/someone_starts_game.mp3?no-inline";
 
-const clamp = (volume: number) => Math.min(1, Math.max(0, volume));
-
 /** How loud the interface is, from 0 to 1; follows the other tabs. */
 export const uiSoundVolume = new PersistedValue<number>("ulmera:ui-sound-volume", {
   parse: (text) => {
     const volume = text ? Number(text) : Number.NaN;
-    return Number.isFinite(volume) ? clamp(volume) : 0.5;
+    return Number.isFinite(volume) ? clamp(volume, 0, 1) : 0.5;
   },
   format: String,
 });
 
-export const setUiSoundVolume = (volume: number): void => uiSoundVolume.set(clamp(volume));
+export const setUiSoundVolume = (volume: number): void => uiSoundVolume.set(clamp(volume, 0, 1));
 
 /** At the middle volume of the interface a sound is as loud as it is asked for. */
-const loudness = (volume: number) => clamp(clamp(volume) * uiSoundVolume.get() * 2);
+const loudness = (volume: number) => clamp(clamp(volume, 0, 1) * uiSoundVolume.get() * 2, 0, 1);
 
 /** Many messages at once are one sound, not as many on top of each other. */
 const shortestPauseMs = 200;

@@ -1,3 +1,5 @@
+import { clamp } from "@/lib/clamp";
+
 /**
  * The loudness of a voice message: levels from 0 to 31, packed in 5 bits each. Level i begins at
  * bit 5i, counted from the lowest bit of the first byte.
@@ -19,7 +21,7 @@ export function packWaveform5Bit(levels: readonly number[]): Uint8Array<ArrayBuf
   const bytes = new Uint8Array(Math.ceil((levels.length * BITS) / 8));
   levels.forEach((level, index) => {
     const byte = Math.floor((index * BITS) / 8);
-    const value = Math.min(MAX_LEVEL, Math.max(0, Math.round(level))) << ((index * BITS) % 8);
+    const value = clamp(Math.round(level), 0, MAX_LEVEL) << ((index * BITS) % 8);
     bytes[byte] = (bytes[byte] ?? 0) | value;
     // Beyond the last byte there is nothing left of the value, and the write is ignored.
     bytes[byte + 1] = value >> 8;

@@ -28,8 +28,6 @@ export const isSwipeCommitted = (distance: number, velocity: number, width: numb
 export const swipeUnderlayOffset = (distance: number, width: number): number =>
   (distance - width) / 4;
 
-export const clampSwipe = (dx: number, width: number): number => Math.min(width, Math.max(0, dx));
-
 /** What a row shows when it was pushed aside a little: one button. */
 export const rowActionPx = 72;
 

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
+import { clamp } from "@/lib/clamp";
 import {
-  clampSwipe,
   isSwipeCommitted,
   SWIPE_THRESHOLDS,
   type SwipeAxis,
@@ -116,14 +116,14 @@ export function useSwipeBack({ enabled, panelRef, underlayRef, onBack }: Options
       gesture.velocity = (touch.clientX - gesture.lastX) / elapsed;
       gesture.lastX = touch.clientX;
       gesture.lastTime = timeStamp;
-      moveTo(clampSwipe(dx, gesture.width), gesture.width, "none");
+      moveTo(clamp(dx, 0, gesture.width), gesture.width, "none");
     };
     const finish = (isCancelled: boolean) => {
       const ended = gesture;
       gesture = null;
       if (ended?.axis !== "horizontal") return;
       const { lastX, startX, velocity, width } = ended;
-      const distance = clampSwipe(lastX - startX, width);
+      const distance = clamp(lastX - startX, 0, width);
       settle(width, !isCancelled && isSwipeCommitted(distance, velocity, width));
     };
     const end = () => finish(false);

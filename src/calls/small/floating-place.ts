@@ -1,3 +1,5 @@
+import { clamp } from "@/lib/clamp";
+
 /** Height over width of everything that shows one person. */
 export const FLOATING_ASPECT = 9 / 16;
 export const FLOATING_WIDTH = 320;
@@ -14,8 +16,6 @@ export type PageSize = { readonly width: number; readonly height: number; readon
 export type Handle =
   "top" | "bottom" | "left" | "right" | "top-left" | "top-right" | "bottom-left" | "bottom-right";
 
-const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(max, value));
-
 export const floatingDefaultPosition = (width: number, page: PageSize) => ({
   x: Math.max(margin, page.width - width - margin),
   y: Math.max(page.top + margin, page.height - width * FLOATING_ASPECT - margin),
@@ -23,10 +23,10 @@ export const floatingDefaultPosition = (width: number, page: PageSize) => ({
 
 /** The nearest place where all of the window is in reach; a page that is narrower makes it smaller. */
 export function keepInPage({ x, y, ...place }: FloatingPlace, page: PageSize): FloatingPlace {
-  const width = clamp(place.width, minWidth, Math.max(minWidth, page.width));
+  const width = clamp(place.width, minWidth, page.width);
   return {
-    x: clamp(x, 0, Math.max(0, page.width - width)),
-    y: clamp(y, page.top, Math.max(page.top, page.height - width * FLOATING_ASPECT)),
+    x: clamp(x, 0, page.width - width),
+    y: clamp(y, page.top, page.height - width * FLOATING_ASPECT),
     width,
   };
 }

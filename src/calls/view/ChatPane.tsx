@@ -2,6 +2,7 @@ import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import { AnimatePresence, motion } from "motion/react";
 import { useRef, useState } from "react";
 import { ulmeraOrNull } from "@/client/current-client";
+import { clamp } from "@/lib/clamp";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import { useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
@@ -10,7 +11,7 @@ import { CallChatPanel } from "./CallChatPanel";
 
 const CALL_CHAT_WIDTH = { min: 300, max: 640, usual: 384 };
 
-const clampWidth = (px: number) => Math.max(CALL_CHAT_WIDTH.min, Math.min(CALL_CHAT_WIDTH.max, px));
+const clampWidth = (px: number) => clamp(px, CALL_CHAT_WIDTH.min, CALL_CHAT_WIDTH.max);
 
 /** How wide the chat beside a call is, in CSS pixels. Each tab keeps its own until it is closed. */
 export const callChatWidth = new PersistedValue<number>(

@@ -1,3 +1,4 @@
+import { clamp } from "@/lib/clamp";
 import type { MediaParticipant } from "@/media/media-room";
 import type { Size } from "@/ui/use-size";
 import type { Insets, OutsidePlace } from "./AnimatedTileGrid";
@@ -59,7 +60,7 @@ export function stripPlaces(
   { left, width, bottom }: { left: number; width: number; bottom: number },
 ): TilePlace[] {
   const gaps = gapPx * (count - 1);
-  const tile = Math.max(0, Math.min(widestPx, (width - gaps) / count));
+  const tile = clamp((width - gaps) / count, 0, widestPx);
   const height = (tile * 9) / 16;
   const start = left + (width - count * tile - gaps) / 2;
   return Array.from({ length: count }, (_, index) => ({

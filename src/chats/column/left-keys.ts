@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { isCallInFullStore } from "@/derived/calls/call-session";
+import { clamp } from "@/lib/clamp";
 import {
   belongsToText,
   type HotkeyId,
@@ -35,7 +36,7 @@ function moveHighlight(step: 1 | -1, { target }: KeyboardEvent): boolean {
   const { keys, scrollToIndex } = listNavigation();
   if (keys.length === 0 || isEditableTarget(target)) return false;
   const at = keys.indexOf(navigationState.get().navHighlightKey ?? "");
-  const index = at < 0 ? 0 : Math.min(keys.length - 1, Math.max(0, at + step));
+  const index = at < 0 ? 0 : clamp(at + step, 0, keys.length - 1);
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   setNavHighlight(keys[index] ?? null);
   scrollToIndex(index);

@@ -6,6 +6,7 @@ import type {
   ThreadMeta,
   Todo,
 } from "@proto/ulmera/v1/domain/timeline_pb";
+import { clamp } from "@/lib/clamp";
 
 /** A run of messages with consecutive ids, rising. */
 export type WindowSlice = { readonly messages: readonly Message[] };
@@ -76,7 +77,7 @@ export function withEntry<Name extends WindowMapName>(
 
 /** The window with its derived fields recomputed for the timeline's last message id. */
 export function refreshWindowView(window: TimelineWindow, lastMsgId: bigint): TimelineWindow {
-  const active = Math.max(0, Math.min(window.active, window.slices.length - 1));
+  const active = clamp(window.active, 0, window.slices.length - 1);
   const messages = window.slices[active]?.messages ?? [];
   const first = messages[0];
   const last = messages.at(-1);

@@ -6,6 +6,7 @@ import {
   type RepeatPresetId,
   repeatPresetId,
 } from "@/derived/events/repeat-presets";
+import { clamp } from "@/lib/clamp";
 import { uuidToString } from "@/schema/ids";
 import { type Moment, momentAt, timeOf } from "@/widgets/moment/moment";
 
@@ -62,7 +63,7 @@ export function fieldsOfDraft(
     title: draft.title,
     description: draft.description,
     startsAtMs,
-    durationMin: Math.min(1440, Math.max(1, Math.round(draft.durationMin) || 60)),
+    durationMin: clamp(Math.round(draft.durationMin) || 60, 1, 1440),
     rrule,
     timezone: (isTimeKept && event.timezone) || localTimeZone(),
     ...(callId ? { callId } : { clearCall: true }),

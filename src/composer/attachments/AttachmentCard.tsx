@@ -1,6 +1,7 @@
 import { File as FileIcon, FileText, Music, Play, X } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { clamp } from "@/lib/clamp";
 import { formatBytes } from "@/text/file-texts";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -87,7 +88,7 @@ export function AttachmentCard(props: AttachmentCardProps) {
 }
 
 const cardWidth = (ratio: number | undefined): number =>
-  ratio === undefined ? height : Math.round(Math.max(narrowest, Math.min(widest, height * ratio)));
+  ratio === undefined ? height : Math.round(clamp(height * ratio, narrowest, widest));
 
 function Placeholder({ file }: { file: File }) {
   return (

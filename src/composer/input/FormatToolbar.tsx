@@ -1,6 +1,7 @@
 import { Check, Code, EyeOff, Link, Quote } from "lucide-react";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { clamp } from "@/lib/clamp";
 import type { InlineStyle } from "@/text/formatted-text";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -140,6 +141,6 @@ function placeAbove(bar: HTMLElement, text: DOMRect): void {
   const { offsetWidth: width, offsetHeight: height } = bar;
   const left = text.left + text.width / 2 - width / 2;
   const top = text.top - gap - height;
-  bar.style.left = `${Math.max(margin, Math.min(left, window.innerWidth - width - margin))}px`;
+  bar.style.left = `${clamp(left, margin, window.innerWidth - width - margin)}px`;
   bar.style.top = `${top >= margin ? top : text.bottom + gap}px`;
 }

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { useTranslate } from "@/i18n/i18n";
+import { clamp } from "@/lib/clamp";
 import { cn } from "@/ui/cn";
 import { emojiFont } from "@/ui/emoji/emoji-font";
 import { popupSurface } from "@/ui/menus/styles";
@@ -81,5 +82,5 @@ function placeBeside(grid: HTMLElement, word: DOMRect): void {
   const { offsetWidth: width, offsetHeight: height } = grid;
   const above = word.top - gap - height;
   grid.style.top = `${above >= margin ? above : word.bottom + gap}px`;
-  grid.style.left = `${Math.max(margin, Math.min(word.left, window.innerWidth - width - margin))}px`;
+  grid.style.left = `${clamp(word.left, margin, window.innerWidth - width - margin)}px`;
 }

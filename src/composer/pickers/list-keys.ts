@@ -1,3 +1,5 @@
+import { clamp } from "@/lib/clamp";
+
 /** Where a key leads from the active row, or undefined when it doesn't move. */
 export type MoveByKey = (key: string, active: number, count: number) => number | undefined;
 
@@ -19,7 +21,7 @@ const gridSteps: Partial<Record<string, number>> = {
 /** A grid ends at its first and its last item. */
 export const moveInGrid: MoveByKey = (key, active, count) => {
   const step = gridSteps[key];
-  return step && Math.max(0, Math.min(count - 1, active + step));
+  return step && clamp(active + step, 0, count - 1);
 };
 
 /** The element of a row, which the input names to screen readers while it keeps the focus. */

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from "react";
+import { clamp } from "@/lib/clamp";
 import { formatPlayClock } from "@/text/clocks";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
@@ -33,7 +34,7 @@ export function Timeline({
   const timeAt = ({ clientX }: PointerEvent) => {
     const box = strip.current?.getBoundingClientRect();
     if (!box) return 0;
-    return Math.min(1, Math.max(0, (clientX - box.left) / box.width)) * duration;
+    return clamp((clientX - box.left) / box.width, 0, 1) * duration;
   };
   const trim = (end: keyof TrimRange, time: number) => {
     const next = moveEnd(range, end, time, duration);

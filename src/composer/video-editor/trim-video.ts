@@ -1,4 +1,5 @@
 import type { FFmpeg } from "@ffmpeg/ffmpeg";
+import { clamp } from "@/lib/clamp";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { pageLog } from "@/telemetry/page-log";
 import { dropTranscoder, loadTranscoder } from "./transcoder";
@@ -43,7 +44,7 @@ export async function trimVideo(file: File, options: TrimOptions): Promise<File>
   let furthest = 0;
   // Its own progress is measured by the whole video, as if nothing were cut.
   const followProgress = ({ time }: { time: number }) => {
-    const part = Math.min(1, Math.max(0, time / 1e6 / lengthOf(startS, endS)));
+    const part = clamp(time / 1e6 / lengthOf(startS, endS), 0, 1);
     onProgress(part);
     if (part <= furthest) return;
     furthest = part;

@@ -1,3 +1,4 @@
+import { clamp } from "@/lib/clamp";
 import { SingleFlight } from "@/lib/single-flight";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { iamApi } from "../api-paths";
@@ -258,7 +259,7 @@ export class SessionKeeper {
     const due =
       this.#refreshRetryAt ||
       refreshDueAt(this.#session.expires_at, this.#storedAt, refreshMarginSeconds * 1000);
-    const wait = Math.min(Math.max(0, due - Date.now()), longestTimerMs);
+    const wait = clamp(due - Date.now(), 0, longestTimerMs);
     this.#refreshTimer = setTimeout(() => void this.refreshSingleFlight(), wait);
   }
 

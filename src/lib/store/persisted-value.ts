@@ -1,3 +1,4 @@
+import { clamp } from "../clamp";
 import { ValueStore } from "./value-store";
 
 export type TextCodec<T> = {
@@ -10,6 +11,18 @@ export type TextCodec<T> = {
 /** Whatever isn't known counts as the first choice. */
 export const onOff = (isOnAtFirst: boolean): TextCodec<boolean> => ({
   parse: (text) => (isOnAtFirst ? text !== "false" : text === "true"),
+  format: String,
+});
+
+/** How large something is, within its limits. */
+export const sizeWithin = (
+  { min, max }: { readonly min: number; readonly max: number },
+  usual: number,
+): TextCodec<number> => ({
+  parse(text) {
+    const size = Number(text);
+    return Number.isFinite(size) && size > 0 ? clamp(size, min, max) : usual;
+  },
   format: String,
 });
 

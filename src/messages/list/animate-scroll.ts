@@ -1,3 +1,5 @@
+import { clamp } from "@/lib/clamp";
+
 /** A longer way is jumped, but for its end. */
 const longestAnimatedPx = 1200;
 
@@ -18,7 +20,7 @@ export function animateScroll(
 ): () => void {
   stopRunning?.();
   const whole = measure();
-  const distance = Math.max(-longestAnimatedPx, Math.min(longestAnimatedPx, whole));
+  const distance = clamp(whole, -longestAnimatedPx, longestAnimatedPx);
   const length = Math.abs(distance);
   const duration = length < 1 || prefersStillness() ? 0 : 300 + (length / longestAnimatedPx) * 300;
   const power = length <= 300 ? 3.5 : 6;
@@ -32,7 +34,7 @@ export function animateScroll(
     onEnd();
   };
   const step = (now: number) => {
-    const time = duration === 0 ? 1 : Math.max(0, Math.min(1, (now - start) / duration));
+    const time = duration === 0 ? 1 : clamp((now - start) / duration, 0, 1);
     const remaining = distance * (1 - time) ** power;
     container.scrollTop += measure() - remaining;
     if (time < 1) frame = requestAnimationFrame(step);

@@ -1,3 +1,4 @@
+import { clamp } from "@/lib/clamp";
 import { ValueStore } from "@/lib/store/value-store";
 import type { SavedPosition } from "@/shell/navigation/scroll-positions";
 import { startOfDay } from "@/text/dates";
@@ -232,7 +233,7 @@ export class ListPlace {
       const wanted = height < viewHeight ? viewTop + (viewHeight - height) / 2 : viewTop + marginPx;
       const { scrollTop, scrollHeight, clientHeight } = container;
       // The ends of the list are as far as it goes.
-      return Math.max(-scrollTop, Math.min(scrollHeight - clientHeight - scrollTop, top - wanted));
+      return clamp(top - wanted, -scrollTop, scrollHeight - clientHeight - scrollTop);
     });
   }
 

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import type { MessageRow } from "@/derived/messages/message-row";
+import { clamp } from "@/lib/clamp";
 import { type MessageListItem, rowsOfItem } from "./items";
 import type { ListPlace } from "./place";
 
@@ -97,7 +98,7 @@ export function useDragSelection({ place, container, items, ...options }: Option
     const step = dragScrollStep(drag.pointer.y, { top, bottom });
     if (step !== 0 && container.current) {
       container.current.scrollTop += step;
-      const y = Math.max(top + 2, Math.min(bottom - 2, drag.pointer.y));
+      const y = clamp(drag.pointer.y, top + 2, bottom - 2);
       const id = idBeside({ x: 0, y });
       if (id) selectTo(drag, id);
     }

@@ -1,5 +1,6 @@
 import { AnimatePresence } from "motion/react";
 import { type ReactNode, useRef, useState } from "react";
+import { clamp } from "@/lib/clamp";
 import { cn } from "@/ui/cn";
 import { Passing } from "@/ui/Passing";
 import { ResizeEdge } from "@/ui/ResizeEdge";
@@ -68,7 +69,7 @@ export function ResizableRightPanel({
               <ResizeEdge
                 target={panel}
                 side="left"
-                clamp={(px) => Math.min(maxWidth, Math.max(minWidth, px))}
+                clamp={(px) => clamp(px, minWidth, maxWidth)}
                 onResizing={(px) => {
                   setDragged(true);
                   onResize(px);

@@ -1,23 +1,18 @@
+import { clamp } from "@/lib/clamp";
 import { derived } from "@/lib/store/derived";
-import { PersistedValue } from "@/lib/store/persisted-value";
+import { PersistedValue, sizeWithin } from "@/lib/store/persisted-value";
 import { rightPanelRange } from "@/shell/navigation/panel-room";
 
-const usualWidth = 420;
 const step = 24;
 
-const clampWidth = (px: number): number =>
-  Math.min(rightPanelRange.max, Math.max(rightPanelRange.min, px));
-
 /** The width of the panel beside a chat in CSS pixels; follows the other windows. */
-export const rightPanelWidthStore = new PersistedValue<number>("ulmera:thread-width", {
-  parse: (text) => {
-    const px = Number(text);
-    return Number.isFinite(px) && px > 0 ? clampWidth(px) : usualWidth;
-  },
-  format: String,
-});
+export const rightPanelWidthStore = new PersistedValue(
+  "ulmera:thread-width",
+  sizeWithin(rightPanelRange, 420),
+);
 
-export const setRightPanelWidth = (px: number): void => rightPanelWidthStore.set(clampWidth(px));
+export const setRightPanelWidth = (px: number): void =>
+  rightPanelWidthStore.set(clamp(px, rightPanelRange.min, rightPanelRange.max));
 
 /** For what is laid out anew when the width changes: a few times on the way, not with every pixel. */
 export const rightPanelWidthSteppedStore = derived(

@@ -1,4 +1,5 @@
 import type { KeyboardEvent, MouseEvent } from "react";
+import { clamp } from "@/lib/clamp";
 
 const keyStep = 0.05;
 
@@ -13,7 +14,7 @@ type Options = {
 
 /** Makes an element the picture of a recording: a press, or an arrow key, plays from there. */
 export function seekProps({ progress, onSeek, inset = 0 }: Options) {
-  const choose = (part: number) => onSeek?.(Math.min(1, Math.max(0, part)));
+  const choose = (part: number) => onSeek?.(clamp(part, 0, 1));
   return {
     role: "slider",
     tabIndex: onSeek ? 0 : -1,

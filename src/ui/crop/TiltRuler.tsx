@@ -1,7 +1,8 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from "react";
+import { clamp } from "@/lib/clamp";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
-import { clamp, TILT_RANGE_DEG } from "./geometry";
+import { TILT_RANGE_DEG } from "./geometry";
 
 const { min, max } = TILT_RANGE_DEG;
 const pixelsPerDegree = 6;

@@ -1,3 +1,5 @@
+import { clamp } from "@/lib/clamp";
+
 /**
  * How the image editors place, turn and cut a picture. The working picture is the source after
  * mirroring, quarter turns and tilt; rectangles are in its pixels, pans in pixels of the screen.
@@ -17,9 +19,6 @@ export type Transform = {
 export const MIN_CROP_PX = 40;
 export const TILT_RANGE_DEG = { min: -45, max: 45 };
 const zoomRange = { min: 1, max: 8 };
-
-export const clamp = (value: number, min: number, max: number): number =>
-  Math.min(Math.max(value, min), max);
 
 export function rotatedSize(width: number, height: number, quarterTurns: number): Size {
   return quarterTurns % 2 === 0 ? { width, height } : { width: height, height: width };

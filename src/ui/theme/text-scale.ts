@@ -1,19 +1,16 @@
-import { PersistedValue } from "@/lib/store/persisted-value";
+import { clamp } from "@/lib/clamp";
+import { PersistedValue, sizeWithin } from "@/lib/store/persisted-value";
 
 export const textScaleRange = { min: 0.85, max: 1.3 };
 
-const clamp = (scale: number) => Math.min(textScaleRange.max, Math.max(textScaleRange.min, scale));
-
 /** The size of all interface text; 1 is the normal one. Follows the other tabs. */
-export const textScaleStore = new PersistedValue<number>("ulmera:text-scale", {
-  parse: (text) => {
-    const scale = Number(text);
-    return Number.isFinite(scale) && scale > 0 ? clamp(scale) : 1;
-  },
-  format: String,
-});
+export const textScaleStore = new PersistedValue(
+  "ulmera:text-scale",
+  sizeWithin(textScaleRange, 1),
+);
 
-export const setTextScale = (scale: number): void => textScaleStore.set(clamp(scale));
+export const setTextScale = (scale: number): void =>
+  textScaleStore.set(clamp(scale, textScaleRange.min, textScaleRange.max));
 
 if (typeof document !== "undefined") {
   textScaleStore.subscribe((scale) =>

@@ -1,3 +1,4 @@
+import { clamp } from "@/lib/clamp";
 import { isWindowsDesktop } from "@/lib/desktop";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 
@@ -11,7 +12,7 @@ export function hslToHex(text: string): string {
   const channel = (offset: number) => {
     const sixth = (((offset + hue / 30) % 12) + 12) % 12;
     const share = lightness / 100 - spread * Math.max(-1, Math.min(sixth - 3, 9 - sixth, 1));
-    return Math.round(Math.min(1, Math.max(0, share)) * 255)
+    return Math.round(clamp(share, 0, 1) * 255)
       .toString(16)
       .padStart(2, "0");
   };

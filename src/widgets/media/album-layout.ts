@@ -1,3 +1,5 @@
+import { clamp } from "@/lib/clamp";
+
 /** An album is as wide, and about as high. */
 export const ALBUM_WIDTH_PX = 420;
 export const ALBUM_GAP_PX = 2;
@@ -66,7 +68,7 @@ export function layoutAlbumMosaic(ratios: readonly number[]): AlbumLayout {
   if (ratios.length > mostInOne) return severalMosaics(ratios);
   const mean = (1 + ratios.reduce((sum, ratio) => sum + ratio, 0)) / ratios.length;
   const [least, most] = mean > 1.1 ? [1, 2.75] : [0.6667, 1];
-  const clamped = ratios.map((ratio) => Math.min(most, Math.max(least, ratio)));
+  const clamped = ratios.map((ratio) => clamp(ratio, least, most));
 
   let best: { rows: (readonly number[])[]; cost: number } = { rows: [], cost: Infinity };
   for (const counts of rowCounts(ratios.length, mean < 0.85)) {

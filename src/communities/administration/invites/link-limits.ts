@@ -1,3 +1,4 @@
+import { clamp } from "@/lib/clamp";
 import { dayMs } from "@/lib/durations";
 
 const mostUses = 2 ** 31 - 1;
@@ -7,7 +8,7 @@ const mostDays = 36_500;
 function limitOf(typed: string, most: number): number | undefined {
   const number = Number(typed);
   if (!Number.isFinite(number) || number <= 0) return undefined;
-  return Math.min(most, Math.max(1, Math.floor(number)));
+  return clamp(Math.floor(number), 1, most);
 }
 
 /** What somebody typed as limits of a new link. */

@@ -1,3 +1,5 @@
+import { clamp } from "@/lib/clamp";
+
 /** A card of the first page. Cards of the lane "end" share the last column. */
 export type Ranked = { readonly id: string; readonly rank: number; readonly lane?: "end" };
 
@@ -22,7 +24,7 @@ export function masonryColumnsForWidth(width: number): number {
 }
 
 export function masonryColumns(width: number, visibleCount: number) {
-  const count = Math.max(1, Math.min(masonryColumnsForWidth(width), visibleCount));
+  const count = clamp(visibleCount, 1, masonryColumnsForWidth(width));
   const contentWidth = Math.min(width, widthCaps[count] ?? Number.POSITIVE_INFINITY);
   return { count, contentWidth, columnWidth: (contentWidth - gapPx * (count - 1)) / count };
 }

@@ -1,4 +1,5 @@
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
+import { clamp } from "@/lib/clamp";
 import { monthLabel } from "@/text/dates";
 import type { RecordsById } from "@/text/records";
 import { firstFileOf, type SharedItem } from "./shared-items";
@@ -25,7 +26,7 @@ export const SHARED_GRID_METRICS = {
 export function gridOf(width: number): { readonly columns: number; readonly cell: number } {
   const { widthOfColumn, fewestColumns, mostColumns, smallestCell } = SHARED_GRID_METRICS;
   const fitting = Math.floor(width / widthOfColumn);
-  const columns = Math.min(mostColumns, Math.max(fewestColumns, fitting));
+  const columns = clamp(fitting, fewestColumns, mostColumns);
   // One pixel between neighbours.
   return { columns, cell: Math.max(smallestCell, Math.floor((width - columns + 1) / columns)) };
 }
