@@ -38,7 +38,7 @@ export function BarButton({ tone = "plain", isArrow = false, className, ...props
       tooltipSide="top"
       {...props}
       className={cn(
-        "size-14 rounded-none first:rounded-l-2xl last:rounded-r-2xl focus-visible:z-1 active:scale-100 [&_svg]:size-5.5",
+        "size-14 rounded-none first:rounded-l-2xl last:rounded-r-2xl focus-visible:z-1 focus-visible:rounded-2xl active:scale-100 [&_svg]:size-5.5",
         isArrow && "w-9 [&_svg]:size-4",
         tones[tone],
         "data-[state=open]:bg-primary-soft data-[state=open]:text-primary-soft-foreground",

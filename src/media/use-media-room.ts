@@ -2,6 +2,7 @@ import { useCallback, useEffect } from "react";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
 import { pageLog } from "@/telemetry/page-log";
+import { micAwaitedStore } from "./local-media";
 import {
   type ConnectionQuality,
   isSending,
@@ -19,6 +20,15 @@ const nobody = new ValueStore<readonly MediaParticipant[]>([]);
 const silence: Readable<number> = new ValueStore(0);
 
 export const useMediaRoom = (): MediaRoom | null => useValue(mediaRoomStore);
+
+/** On the way into a room, for the first time. */
+export const useIsEntering = (): boolean =>
+  useDerived(() => {
+    const room = mediaRoomStore.get();
+    // A room that is over says "disconnected" too, but has known the user.
+    const isUnknown = room?.participants.get().length === 0;
+    return !room || room.state.get() === "connecting" || isUnknown;
+  }, []);
 
 /** Everybody in the room, the user first. */
 export const useParticipants = (): readonly MediaParticipant[] =>
@@ -43,6 +53,13 @@ export const useTrack = (
 /** Whether something of that source is sent and neither muted nor switched off. */
 export const useIsSending = (participant: MediaParticipant, source: TrackSource): boolean =>
   useDerived(() => isSending(participant, source), [participant, source]);
+
+/** Whoever is just coming in hasn't muted anything. */
+export function useIsMuted(participant: MediaParticipant): boolean {
+  const isSending = useIsSending(participant, "microphone");
+  const isAwaited = useValue(micAwaitedStore) && participant.isLocal;
+  return !isSending && !isAwaited;
+}
 
 /** How loud the participant's first track of a source is, from 0 to 1. */
 export function useAudioLevel(

@@ -6,6 +6,8 @@ type Props = {
   target: RefObject<HTMLElement | null>;
   side: "left" | "right";
   clamp: (px: number) => number;
+  /** Shows where it can be taken, beside what nobody expects to have another width. */
+  hasGrip?: boolean;
   /**
    * Called with every width on the way, once a frame, for whoever sets it. Without this the element
    * gets them directly, and nothing is drawn anew.
@@ -18,7 +20,7 @@ type Props = {
 type Drag = { startX: number; startWidth: number; width: number; frame: number };
 
 /** An edge that a column is made wider and narrower by. */
-export function ResizeEdge({ target, side, clamp, onResizing, onResized }: Props) {
+export function ResizeEdge({ target, side, clamp, hasGrip, onResizing, onResized }: Props) {
   const drag = useRef<Drag | null>(null);
   const begin = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || !target.current) return;
@@ -58,6 +60,8 @@ export function ResizeEdge({ target, side, clamp, onResizing, onResized }: Props
       className={cn(
         "absolute inset-y-0 z-(--level-float) m-0 h-auto w-1.5 border-0 cursor-col-resize touch-none transition-colors duration-150 hover:bg-tint-pressed",
         side === "right" ? "right-0" : "left-0",
+        hasGrip &&
+          "before:absolute before:top-[calc(50%-18px)] before:left-0.5 before:h-9 before:w-0.5 before:rounded-full before:bg-foreground/25",
       )}
     />
   );

@@ -2,7 +2,7 @@ import { Mic, MicOff } from "lucide-react";
 import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
-import { micEnabledStore } from "@/media/local-media";
+import { micAwaitedStore, micEnabledStore, toggleMicrophone } from "@/media/local-media";
 import type { MediaRoom } from "@/media/media-room";
 import {
   type FilterQuality,
@@ -36,7 +36,8 @@ type Props = { room: MediaRoom; busy: BusyMark; devices: Devices };
 
 export function MicrophoneButtons({ room, busy, devices }: Props) {
   const t = useTranslate();
-  const isOn = useValue(micEnabledStore);
+  const isSent = useValue(micEnabledStore);
+  const isOn = useValue(micAwaitedStore) || isSent;
   const [chosenId, setChosenId] = useState<string>();
   const choose = (deviceId: string) =>
     busy.run(async () => {
@@ -52,7 +53,7 @@ export function MicrophoneButtons({ room, busy, devices }: Props) {
         title={t(isOn ? "ulmera.middle.header.mute" : "ulmera.middle.header.unmute")}
         tone={isOn ? "plain" : "off"}
         disabled={busy.isBusy}
-        onClick={() => busy.run(() => room.local.setMicrophoneEnabled(!isOn))}
+        onClick={() => busy.run(() => toggleMicrophone(room.local))}
       />
       <DeviceMenu
         title={t("ulmera.calls.mic.device")}

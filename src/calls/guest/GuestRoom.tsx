@@ -4,6 +4,7 @@ import { useValue } from "@/lib/store/hooks";
 import { disconnectReasons } from "@/media/media-room";
 import { ClientPeerWorld } from "@/shell/ClientPeerWorld";
 import { fillSlots } from "@/shell/requests/slots";
+import { ConnectingOverlay } from "../overlay/entry";
 import { CallSessionWiring, openCallRoom } from "../room/entry";
 import { CallObserver } from "../stats/entry";
 import { CallView } from "../view/entry";
@@ -28,16 +29,18 @@ export function GuestRoom({ call, place }: Props) {
   );
   const preview = useValue(call.preview);
   const chat = preview !== "invalid" && preview?.case === "call" ? preview.value.chat : undefined;
+  const title = chat?.title || translate("ulmera.calls.overlay.genericTitle");
   return (
     <ClientPeerWorld>
       <CallSessionWiring callId={callId} />
       <CallObserver callId={callId} />
-      <main className="h-(--app-h) bg-background">
+      <main className="relative h-(--app-h) bg-background">
+        <ConnectingOverlay roomName={title} isConnecting={false} />
         <CallView
           callId={callId}
           callTimelineId={timelineId}
           callChat={chat}
-          title={chat?.title || translate("ulmera.calls.overlay.genericTitle")}
+          title={title}
           onLeave={() => call.leave()}
         />
       </main>

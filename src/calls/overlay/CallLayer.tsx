@@ -80,10 +80,11 @@ export function CallLayer({ session }: { session: CallSession }) {
   const ring = useValue(outgoingRing);
   const leave = () => leaveFromOverlay(instanceId);
   if (isMinimized) return <SmallCall title={title} onLeave={leave} />;
+  const isRinging = ring?.callId === session.callId;
   return (
     <FullLayer>
-      <ConnectingOverlay roomName={title} isConnecting={isConnecting} />
-      {ring?.callId === session.callId ? (
+      <ConnectingOverlay roomName={title} isConnecting={isConnecting} isRinging={isRinging} />
+      {isRinging ? (
         <OutgoingCallScreen outgoing={ring} onCancel={leave} />
       ) : (
         <CallView title={title} onMinimize={minimize} onLeave={leave} />

@@ -2,30 +2,43 @@ import { AnimatePresence, motion } from "motion/react";
 import { callReconnectingStore } from "@/derived/calls/call-session";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { useIsEntering } from "@/media/use-media-room";
 import { cn } from "@/ui/cn";
 import { Spinner } from "@/ui/controls/Spinner";
 
-type Props = { roomName: string; isConnecting: boolean };
+type Props = {
+  roomName: string;
+  /** To another call. */
+  isConnecting: boolean;
+  /** Says by itself what the call waits for. */
+  isRinging?: boolean;
+};
+
+/** Most rooms let somebody in sooner: the call would only flicker. */
+const patienceSeconds = 0.25;
 
 /**
- * Lies over a call whose room is to be another one, or has lost its line. The call stays in sight, and
- * whoever doesn't want to wait for the line can leave.
+ * Lies over a call whose room is to be another one, hasn't let the user in yet, or has lost its line.
+ * The call stays in sight, and whoever doesn't want to wait for the line can leave.
  */
-export function ConnectingOverlay({ roomName, isConnecting }: Props) {
+export function ConnectingOverlay({ roomName, isConnecting, isRinging = false }: Props) {
   const translate = useTranslate();
   const isReconnecting = useValue(callReconnectingStore);
-  const isOnlyBack = isReconnecting && !isConnecting;
+  const isEntering = useIsEntering() && !isRinging;
+  const isBack = isReconnecting && !isConnecting && !isEntering;
   return (
     <AnimatePresence>
-      {(isConnecting || isReconnecting) && (
+      {(isConnecting || isEntering || isReconnecting) && (
         <motion.div
           initial={{ opacity: 0 }}
-          animate={{ opacity: 1 }}
-          exit={{ opacity: 0 }}
-          transition={{ duration: 0.2 }}
+          animate={{
+            opacity: 1,
+            transition: { duration: 0.2, delay: isEntering ? patienceSeconds : 0 },
+          }}
+          exit={{ opacity: 0, transition: { duration: 0.2 } }}
           className={cn(
             "absolute inset-0 z-(--level-strip) grid place-items-center bg-overlay/60",
-            isOnlyBack && "pointer-events-none",
+            !isConnecting && "pointer-events-none",
           )}
         >
           <div
@@ -36,9 +49,7 @@ export function ConnectingOverlay({ roomName, isConnecting }: Props) {
             <span className="grid min-w-0">
               <b className="truncate font-title">
                 {translate(
-                  isOnlyBack
-                    ? "ulmera.calls.overlay.reconnecting"
-                    : "ulmera.calls.overlay.connecting",
+                  isBack ? "ulmera.calls.overlay.reconnecting" : "ulmera.calls.overlay.connecting",
                 )}
               </b>
               <span className="truncate text-sm">{roomName}</span>

@@ -1,7 +1,7 @@
 import { readCallResumeMuted, writeCallResumeMuted } from "@/derived/calls/call-resume";
 import type { CallSession } from "@/derived/calls/call-session";
 import type { Unsubscribe } from "@/lib/store/value-store";
-import { micEnabledStore } from "@/media/local-media";
+import { micAwaitedStore, micEnabledStore } from "@/media/local-media";
 import { disconnectReasons, isSending, type MediaRoom, mediaRoomStore } from "@/media/media-room";
 import { loadPart } from "@/shell/stale-code";
 import { pageLog } from "@/telemetry/page-log";
@@ -42,6 +42,7 @@ export function openCallRoom(
     if (!isOut) onOut({ reason, wasIn });
     isOut = true;
   };
+  micAwaitedStore.set(!readCallResumeMuted());
   const open = async () => {
     const { LiveRoom } = await loadPart(loadLibrary);
     // React looks at everything twice in development, and users change their minds.
@@ -56,8 +57,9 @@ export function openCallRoom(
     await live.connect(livekitUrl, livekitToken);
     if (isOver) return;
     // Whoever has no microphone, or gives none, listens. The room has told of it.
-    if (!readCallResumeMuted()) await live.startSpeaking().catch(() => {});
+    if (micAwaitedStore.get()) await live.startSpeaking().catch(() => {});
     if (isOver) return;
+    micAwaitedStore.set(false);
     writeCallResumeMuted(!isSending(live.local, "microphone"));
     stopNoting = micEnabledStore.listen((isOn) => writeCallResumeMuted(!isOn));
   };
@@ -70,6 +72,7 @@ export function openCallRoom(
   });
   return () => {
     isOver = true;
+    micAwaitedStore.set(false);
     stopNoting();
     if (!room) return;
     if (mediaRoomStore.get() === room) mediaRoomStore.set(null);

@@ -10,7 +10,7 @@ import {
 import { clearReactions, registerReactionSender, showReaction } from "@/derived/calls/reactions";
 import { clearCallTalkers, setCallTalkers } from "@/derived/calls/talkers";
 import type { Unsubscribe } from "@/lib/store/value-store";
-import { mirrorLocalMediaState } from "@/media/local-media";
+import { mirrorLocalMediaState, toggleMicrophone } from "@/media/local-media";
 import {
   isSending,
   type LocalMediaParticipant,
@@ -57,7 +57,7 @@ export function wireCallRoom(room: MediaRoom, callId: string | null): Unsubscrib
   };
   const offerMicToggle = () =>
     registerMicToggle(() => {
-      local.setMicrophoneEnabled(!isSending(local, "microphone")).catch(ignore);
+      toggleMicrophone(local).catch(ignore);
     });
 
   const follow = (event: MediaRoomEvent) => {

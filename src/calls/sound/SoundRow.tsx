@@ -8,6 +8,7 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { Slider } from "@/ui/controls/Slider";
 import { focusRing } from "@/ui/controls/styles";
 import { emojiFont } from "@/ui/emoji/emoji-font";
+import { isStrayClick } from "@/ui/stray-click";
 import { soundLabelEmoji, soundLabelName } from "./sound-label";
 import type { SoundPosition } from "./use-sound-preview";
 
@@ -76,7 +77,7 @@ export function SoundRow(props: Props) {
             variant="danger"
             icon={<Trash2 />}
             title={translate("ulmera.soundboard.edit.remove")}
-            onClick={onRemove}
+            onClick={(event) => !isStrayClick(event) && onRemove()}
           />
         )}
       </span>

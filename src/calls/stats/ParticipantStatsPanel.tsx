@@ -77,7 +77,7 @@ export function ParticipantStatsPanel({
   return (
     <section
       aria-label={title}
-      className="absolute top-2 left-2 z-1 flex max-h-[calc(100%-16px)] w-72 max-w-[calc(100%-16px)] cursor-auto flex-col rounded-[14px] bg-popover/94 text-popover-foreground text-xs leading-4.5 shadow-popup inset-ring-1 inset-ring-border backdrop-blur-lg"
+      className="absolute top-[calc(var(--tile-top,0px)+8px)] left-2 z-1 flex max-h-[calc(100%-var(--tile-top,0px)-16px)] w-72 max-w-[calc(100%-16px)] cursor-auto flex-col rounded-[14px] bg-popover/94 text-popover-foreground text-xs leading-4.5 shadow-popup inset-ring-1 inset-ring-border backdrop-blur-lg"
     >
       <header className="flex h-11 shrink-0 items-center gap-2 pr-1.5 pl-3.5">
         <b className="font-bold font-title text-sm">{title}</b>

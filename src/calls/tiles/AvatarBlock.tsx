@@ -5,7 +5,7 @@ import { roleColor } from "@/derived/chats/roles";
 import { useTranslate } from "@/i18n/i18n";
 import type { MediaParticipant } from "@/media/media-room";
 import type { SoundEffect } from "@/media/sound-effect";
-import { useAttribute, useIsSending, useTrack } from "@/media/use-media-room";
+import { useAttribute, useIsMuted, useTrack } from "@/media/use-media-room";
 import { CallAttribute } from "@/schema/call-media";
 import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
@@ -89,7 +89,7 @@ function Person({ participant }: { participant: MediaParticipant }) {
   const appTitle = useAppTitle(participant);
   const appIcon = useAttribute(participant, CallAttribute.appIcon);
   const avatarUrl = useAttribute(participant, CallAttribute.avatarUrl);
-  const isMuted = !useIsSending(participant, "microphone");
+  const isMuted = useIsMuted(participant);
   return (
     <>
       <span className="relative grid">

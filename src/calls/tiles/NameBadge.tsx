@@ -1,6 +1,6 @@
 import { MicOff } from "lucide-react";
 import type { MediaParticipant } from "@/media/media-room";
-import { useIsSending } from "@/media/use-media-room";
+import { useIsMuted } from "@/media/use-media-room";
 import { cn } from "@/ui/cn";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { GameLine } from "./GameLine";
@@ -14,15 +14,15 @@ type Props = { participant: MediaParticipant; isMaximized: boolean };
 export function NameBadge({ participant, isMaximized }: Props) {
   const { user, name } = usePerson(participant);
   const size = useTileSize();
-  const isMuted = !useIsSending(participant, "microphone");
+  const isMuted = useIsMuted(participant);
   const isLarge = isRoomy(size);
   return (
     <div
       className={cn(
-        "absolute flex h-(--badge-height) max-w-[calc(100%-2*var(--tile-edge))] items-center gap-1.5 rounded-md bg-overlay/55 px-(--badge-pad) font-semibold text-(length:--badge-text) text-overlay-foreground [&>svg]:size-(--badge-icon) [&>svg]:shrink-0 [&>svg]:stroke-2",
-        // In full it stands above the bar.
-        isMaximized && isLarge
-          ? "right-6 bottom-[calc(var(--call-bar,84px)+20px)]"
+        "absolute flex h-(--badge-height) max-w-[calc(100%-2*var(--tile-edge))] items-center gap-1.5 rounded-md bg-overlay/55 px-(--badge-pad) font-semibold text-(length:--badge-text) text-overlay-foreground [&>svg]:size-(--badge-icon) [&>svg]:shrink-0 [&>svg]:stroke-2 [&_[data-slot=verified-badge]]:text-current",
+        // In full it stands above the bar, and above the strip of the others where that is so wide.
+        isMaximized
+          ? "right-6 bottom-[max(var(--call-bar,84px)+20px,var(--covered-right,0px)+12px)]"
           : "right-(--tile-edge) bottom-(--tile-edge)",
       )}
     >

@@ -15,6 +15,7 @@ import { type BotCallPanelMatch, findBotCallPanelMessage } from "./bot-call-pane
 import { NameBadge } from "./NameBadge";
 import { OwnPresses } from "./OwnPresses";
 import { Reactions } from "./Reactions";
+import { TileGround } from "./TileBox";
 import { TileButton } from "./TileButton";
 import { TileFrame } from "./TileFrame";
 import { TileMenu } from "./TileMenu";
@@ -38,7 +39,13 @@ export type ParticipantTileProps = {
 };
 
 /** One participant of a call. */
-export const ParticipantTile = memo(function ParticipantTile({
+export const ParticipantTile = memo((props: ParticipantTileProps) => (
+  <TileGround>
+    <Tile {...props} />
+  </TileGround>
+));
+
+function Tile({
   participant,
   onToggleMaximize,
   isMaximized = false,
@@ -47,12 +54,14 @@ export const ParticipantTile = memo(function ParticipantTile({
   mainTimelineId,
 }: ParticipantTileProps) {
   const [isStatsOpen, setStatsOpen] = useState(false);
+  const hasRoomForStats = useTileSize() !== "xs";
+  if (isStatsOpen && !hasRoomForStats) setStatsOpen(false);
   const toggleMaximize = () => onToggleMaximize?.(participant.identity);
   return (
     <TileMenu
       participant={participant}
       isStatsOpen={isStatsOpen}
-      onToggleStats={() => setStatsOpen(!isStatsOpen)}
+      onToggleStats={hasRoomForStats ? () => setStatsOpen(!isStatsOpen) : undefined}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the tile's button does the same */}
       <div className="size-full rounded-[inherit]" onDoubleClick={toggleMaximize}>
@@ -72,7 +81,7 @@ export const ParticipantTile = memo(function ParticipantTile({
       </div>
     </TileMenu>
   );
-});
+}
 
 type ContentProps = Required<Pick<ParticipantTileProps, "participant" | "isMaximized" | "bare">> &
   Pick<ParticipantTileProps, "callTimelineId" | "mainTimelineId">;
@@ -114,10 +123,10 @@ function TileContent(props: ContentProps) {
           <div
             className={cn(
               "absolute aspect-video w-[clamp(96px,35%,320px)] overflow-clip rounded-lg bg-black shadow-[0_0_0_2px_rgb(255_255_255/0.85),0_4px_16px_rgb(0_0_0/0.3)]",
-              // In full it stands above the strip of the others.
+              // It stands above the strip of the others.
               isMaximized
-                ? "bottom-[calc(var(--call-bar,84px)+152px)] left-6"
-                : "bottom-(--tile-edge) left-(--tile-edge)",
+                ? "bottom-[max(var(--call-bar,84px)+20px,var(--covered-left,0px)+16px)] left-6"
+                : "bottom-[max(var(--tile-edge),var(--covered-left,0px))] left-(--tile-edge)",
             )}
           >
             <TrackVideo track={camera} isMirrored={participant.isLocal} />
@@ -154,12 +163,12 @@ function Marks({ participant }: { participant: MediaParticipant }) {
   return (
     <>
       {isBot && (
-        <span className="absolute top-3 right-3 rounded-sm bg-tint-pressed px-1.75 text-muted-foreground text-xs lowercase leading-5">
+        <span className="absolute top-[calc(var(--tile-top)+12px)] right-3 rounded-sm bg-tint-pressed px-1.75 text-muted-foreground text-xs lowercase leading-5">
           {translate("ulmera.middle.bubble.botTag")}
         </span>
       )}
       {isHandRaised && (
-        <span className="absolute top-(--hand-edge) right-(--hand-edge) grid size-(--hand-box) place-items-center rounded-full bg-accent text-accent-foreground">
+        <span className="absolute top-[calc(var(--tile-top)+var(--hand-edge))] right-(--hand-edge) grid size-(--hand-box) place-items-center rounded-full bg-accent text-accent-foreground">
           <Hand aria-hidden="true" className="size-(--hand-icon) stroke-2" />
         </span>
       )}

@@ -5,17 +5,25 @@ import { displayNameOr } from "@/text/names";
 import { Spinner } from "@/ui/controls/Spinner";
 import { Avatar } from "@/ui/peer/Avatar";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { TileBox } from "./TileBox";
+import { TileBox, TileGround } from "./TileBox";
 import { tilePictures, useTileSize } from "./tile-size";
 
-/** Keeps the place of somebody who fell out of the room and may come back. */
-export const ReconnectingTile = ({ userId }: { userId: string }) => (
-  <TileBox>
-    <Content userId={userId} />
-  </TileBox>
+type Props = {
+  userId: string;
+  /** They haven't been in the room yet. */
+  isNew?: boolean;
+};
+
+/** Keeps the place of somebody who fell out of the room and may come back, or is on the way there. */
+export const ReconnectingTile = (props: Props) => (
+  <TileGround>
+    <TileBox>
+      <Content {...props} />
+    </TileBox>
+  </TileGround>
 );
 
-function Content({ userId }: { userId: string }) {
+function Content({ userId, isNew = false }: Props) {
   const translate = useTranslate();
   const user = useRow(ulmera().stores.users, userId);
   const size = useTileSize();
@@ -23,7 +31,7 @@ function Content({ userId }: { userId: string }) {
   const name = displayNameOr(user, "");
   return (
     <div className="grid size-full place-content-center justify-items-center px-3 text-center">
-      <span className="opacity-60">
+      <span className={isNew ? undefined : "opacity-60"}>
         {user ? (
           <UserAvatar user={user} size={avatar} />
         ) : (
@@ -35,12 +43,14 @@ function Content({ userId }: { userId: string }) {
           {name}
         </span>
       )}
-      <span className="mt-0.5 flex items-center gap-1.5 text-(length:--line-text) text-muted-foreground">
-        <Spinner className="size-3.5" />
-        <span className={size === "xs" ? "sr-only" : undefined}>
-          {translate("ulmera.calls.tile.reconnecting")}
+      {!isNew && (
+        <span className="mt-0.5 flex items-center gap-1.5 text-(length:--line-text) text-muted-foreground">
+          <Spinner className="size-3.5" />
+          <span className={size === "xs" ? "sr-only" : undefined}>
+            {translate("ulmera.calls.tile.reconnecting")}
+          </span>
         </span>
-      </span>
+      )}
     </div>
   );
 }

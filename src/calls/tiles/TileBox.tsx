@@ -1,10 +1,10 @@
 import "./tile.css";
-import { type ComponentProps, useCallback, useState } from "react";
+import { type ComponentProps, type ReactNode, useCallback, useState } from "react";
 import { cn } from "@/ui/cn";
-import { TileSizeContext, tileSizeClass } from "./tile-size";
+import { TileSizeContext, tileSizeClass, useTileSize } from "./tile-size";
 
-/** The ground of a tile: what lies inside follows its size. */
-export function TileBox({ className, children, ...props }: ComponentProps<"div">) {
+/** The place of a tile. Everything about the tile follows its size, also the tile's menu. */
+export function TileGround({ children }: { children: ReactNode }) {
   const [size, setSize] = useState(tileSizeClass(250));
   const measure = useCallback((ground: HTMLElement | null) => {
     if (!ground) return;
@@ -15,14 +15,18 @@ export function TileBox({ className, children, ...props }: ComponentProps<"div">
     return () => observer.disconnect();
   }, []);
   return (
-    <div
-      data-slot="call-tile"
-      data-tile-size={size}
-      className={cn("call-tile relative isolate size-full", className)}
-      {...props}
-    >
-      <span ref={measure} aria-hidden="true" className="pointer-events-none absolute inset-0" />
+    <div ref={measure} className="size-full rounded-[inherit]">
       <TileSizeContext value={size}>{children}</TileSizeContext>
     </div>
   );
 }
+
+/** The tile itself, as large as its ground. */
+export const TileBox = ({ className, ...props }: ComponentProps<"div">) => (
+  <div
+    data-slot="call-tile"
+    data-tile-size={useTileSize()}
+    className={cn("call-tile relative isolate size-full", className)}
+    {...props}
+  />
+);

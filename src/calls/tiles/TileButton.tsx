@@ -2,7 +2,7 @@ import { raisedHandsStore } from "@/derived/calls/raised-hands";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import type { MediaParticipant } from "@/media/media-room";
-import { useIsSending, useIsSpeaking } from "@/media/use-media-room";
+import { useIsMuted, useIsSending, useIsSpeaking } from "@/media/use-media-room";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { usePerson } from "./use-person";
@@ -18,7 +18,7 @@ export function TileButton({ participant, onPress }: Props) {
   const { name } = usePerson(participant);
   const state = {
     speaking: useIsSpeaking(participant),
-    muted: !useIsSending(participant, "microphone"),
+    muted: useIsMuted(participant),
     sharing: useIsSending(participant, "screen_share"),
     handRaised: useRow(raisedHandsStore, participant.identity) === true,
   };

@@ -1,6 +1,6 @@
 import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
-import { AudioLines, Mic } from "lucide-react";
-import type { ReactElement } from "react";
+import { AudioLines, Mic, ShieldMinus, ShieldPlus, UserX } from "lucide-react";
+import { type ReactElement, useState } from "react";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { hasCallGrant, isCallModerator, useCallModeration } from "@/derived/calls/moderation";
 import { useTranslate } from "@/i18n/i18n";
@@ -20,7 +20,8 @@ import { VolumeSlider } from "./VolumeSlider";
 type Props = {
   participant: MediaParticipant;
   isStatsOpen: boolean;
-  onToggleStats: () => void;
+  /** Missing where the tile has no room for them. */
+  onToggleStats: (() => void) | undefined;
   /** The tile. */
   children: ReactElement;
 };
@@ -35,27 +36,34 @@ export function TileMenu({ participant, isStatsOpen, onToggleStats, children }: 
     kind: "custom",
     render: <Volumes participant={participant} />,
   };
-  const stats: ActionMenuItem = {
-    kind: "check",
-    label: translate("ulmera.calls.participant.stats.title"),
-    checked: isStatsOpen,
-    onSelect: onToggleStats,
-  };
   const groups = [
     // Nobody hears themselves.
     participant.isLocal ? [] : [volumes],
-    hasStats ? [stats] : [],
+    hasStats && onToggleStats
+      ? [
+          {
+            kind: "check" as const,
+            label: translate("ulmera.calls.participant.stats.title"),
+            checked: isStatsOpen,
+            onSelect: onToggleStats,
+          },
+        ]
+      : [],
     moderation,
   ].filter((items) => items.length > 0);
+  // On one's own small tile there is nothing to choose.
+  const [isOpen, setOpen] = useState(false);
   return (
     <ActionMenu
       mode="context"
+      open={isOpen}
+      onOpenChange={(next) => setOpen(next && groups.length > 0)}
       title={name}
       trigger={children}
       items={groups.flatMap((items, index) =>
         index === 0 ? items : [{ kind: "separator" as const }, ...items],
       )}
-      contentClassName="w-64"
+      contentClassName="w-64 **:data-[slot=context-menu-item]:min-h-9"
     />
   );
 }
@@ -126,6 +134,7 @@ function useModerationItems({ identity, isLocal }: MediaParticipant, name: strin
     {
       kind: "action",
       destructive: true,
+      icon: isModerator ? <ShieldMinus /> : <ShieldPlus />,
       label: translate(
         isModerator
           ? "ulmera.calls.moderation.revokeModerator"
@@ -136,6 +145,7 @@ function useModerationItems({ identity, isLocal }: MediaParticipant, name: strin
     {
       kind: "action",
       destructive: true,
+      icon: <UserX />,
       label: translate("ulmera.calls.moderation.kick"),
       onSelect: () => void askToKick(),
     },

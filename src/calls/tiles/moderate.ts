@@ -5,6 +5,7 @@ import { hasCallGrant, withCallGrant } from "@/derived/calls/moderation";
 import { translate } from "@/i18n/i18n";
 import { isUuid } from "@/schema/ids";
 import { pageLog } from "@/telemetry/page-log";
+import { UlmeraError } from "@/wire/ulmera-error";
 
 type Target = { readonly callId: string; readonly targetUserId: string };
 
@@ -28,6 +29,8 @@ async function attempt(action: string, target: Target, change: () => Promise<voi
   try {
     await change();
   } catch (error) {
+    // They have left meanwhile.
+    if (UlmeraError.from(error).scope === "notFound") return;
     pageLog("web", "error", `[ParticipantTile] ${action} failed`, {
       error: String(error),
       ...target,

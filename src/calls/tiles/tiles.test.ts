@@ -1,6 +1,8 @@
 import { create } from "@bufbuild/protobuf";
 import { CallGrant, CallParticipantSchema } from "@proto/ulmera/v1/domain/call_pb";
+import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
 import { type Message, MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { toast } from "sonner";
 import { expect, test, vi } from "vitest";
 import { emptyWindow } from "@/client/world/timeline-window";
 import { mediaRoomStore } from "@/media/media-room";
@@ -10,9 +12,10 @@ import { MadeUpMedia, MadeUpRoom } from "@/media/testing/made-up-room";
 import { participantVolumesStore } from "@/media/volumes";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
+import { UlmeraError } from "@/wire/ulmera-error";
 import { findBotCallPanelMessage } from "./bot-call-panel";
 import { isStreamHeard, tileRing } from "./highlight";
-import { setGrant } from "./moderate";
+import { kick, setGrant } from "./moderate";
 import { volumeZones } from "./volume-zones";
 import { keepCovering, unzoomed, zoomAt } from "./zoom";
 
@@ -90,6 +93,18 @@ test("two quick changes of somebody's rights don't undo each other", async () =>
   await Promise.all([setGrant(target, SPEAK, false), setGrant(target, VIDEO, false)]);
   const sent = client.calls.manageParticipant.mock.calls.map(([, , { grants }]) => grants);
   expect(sent).toEqual([[VIDEO, SHARE_SCREEN], [SHARE_SCREEN]]);
+});
+
+test("only a refusal to remove somebody is a failure, not that they have just left", async () => {
+  const client = new TestClient();
+  const target = { callId: randomUuid(), targetUserId: randomUuid() };
+  const answer = async (scope: "notFound" | "chat") => {
+    const domain = create(DomainErrorSchema, { detail: { case: scope, value: {} } });
+    client.calls.manageParticipant.mockRejectedValueOnce(new UlmeraError(5, "no", domain));
+    await kick(target);
+    return toast.getHistory().length;
+  };
+  expect([await answer("notFound"), await answer("chat")]).toEqual([0, 1]);
 });
 
 test("a bot's tile offers its newest controls of both timelines", () => {

@@ -18,8 +18,11 @@ export type Insets = {
 
 type Props<Item> = {
   items: readonly Item[];
-  /** Its `id` is what a tile is known by when its place changes. */
-  tileBuilder: (item: Item) => Tile;
+  /**
+   * Its `id` is what a tile is known by when its place changes. All places come along, in the order of
+   * the items.
+   */
+  tileBuilder: (item: Item, place: TilePlace, places: readonly (TilePlace | null)[]) => Tile;
   /** Width over height. */
   tileAspectRatio?: number;
   horizontalTilesLayout?: readonly TileColumnRule[];
@@ -77,8 +80,8 @@ export function AnimatedTileGrid<Item>({
       {places &&
         items.map((item, index) => {
           const place = places[index];
-          const { id, body } = tileBuilder(item);
           if (!place) return null;
+          const { id, body } = tileBuilder(item, place, places);
           const { x, y, width, height, level } = place;
           return (
             <div

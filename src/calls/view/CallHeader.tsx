@@ -52,7 +52,7 @@ function RoomSettings({ callId }: { callId: string }) {
       <ResponsivePopoverContent
         label={title}
         align="start"
-        className="w-88 max-w-[calc(100vw-2rem)] p-1"
+        className="w-96 max-w-[calc(100vw-2rem)] p-1"
       >
         <CallRoomSettings callId={callId} compact />
       </ResponsivePopoverContent>

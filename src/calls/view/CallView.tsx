@@ -43,8 +43,9 @@ export function CallView({ onMinimize, onLeave, ...known }: Props) {
         style={
           {
             right: pane.isOpen && !isCompact ? pane.width : 0,
-            // What a tile in full keeps its name and its second picture above.
+            // What a tile in full keeps its names, marks and second picture clear of.
             "--call-bar": `${barPx}px`,
+            "--call-header": `${headerPx}px`,
           } as CSSProperties
         }
       >

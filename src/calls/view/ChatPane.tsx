@@ -68,13 +68,14 @@ export function ChatPane({ pane, isCompact, timelineId, chat }: Props) {
           exit={{ x: "100%" }}
           transition={{ duration: isCompact ? 0.22 : 0.2, ease: [0.4, 0, 0.2, 1] }}
           style={{ width: isCompact ? "100%" : pane.width }}
-          className="absolute inset-y-0 right-0 z-3 flex flex-col bg-background pt-(--safe-top) [--chat-background:var(--background)] sm:border-border sm:border-l"
+          className="absolute inset-y-0 right-0 z-3 flex flex-col bg-chat-background pt-(--safe-top) sm:border-border sm:border-l"
         >
           <CallChatPanel timelineId={timelineId} chat={chat} onClose={pane.close} />
           {!isCompact && (
             <ResizeEdge
               target={element}
               side="left"
+              hasGrip
               clamp={clampWidth}
               onResizing={pane.setWidth}
               onResized={(px) => {

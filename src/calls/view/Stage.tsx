@@ -1,9 +1,10 @@
-import { useMemo } from "react";
+import { type CSSProperties, useMemo } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { ParticipantTile, ReconnectingTile } from "../tiles/entry";
 import { AnimatedTileGrid, type Insets, type Tile } from "./AnimatedTileGrid";
-import { type CallTile, placeOutsideGrid } from "./call-tiles";
+import { type CallTile, coveredCorners, placeOutsideGrid } from "./call-tiles";
+import type { TilePlace } from "./tile-grid";
 import { horizontalTilesLayout, verticalTilesLayout } from "./tile-rules";
 import type { HoverFlag } from "./use-hover-flag";
 
@@ -33,28 +34,40 @@ export function Stage({ tiles, insets, barPx, isCompact, hover, ...forTiles }: P
     // Where nothing hovers, nothing would bring it up; over a picture in full a tap does.
     !isFull && "[@media(hover:none)]:opacity-100",
   );
-  const buildTile = (tile: CallTile): Tile => {
+  const stripIndex = tiles.findIndex(({ kind }) => kind === "strip");
+  const buildTile = (
+    tile: CallTile,
+    place: TilePlace,
+    places: readonly (TilePlace | null)[],
+  ): Tile => {
     if (tile.kind === "strip") {
       const body = (
         <StripGround identities={tile.identities} className={stripClass} {...hover.props} />
       );
       return { id: "strip", body };
     }
-    if (tile.kind === "reconnecting") {
+    if (tile.kind === "reconnecting" || tile.kind === "entering") {
       const body = (
         <div className={inGrid}>
-          <ReconnectingTile userId={tile.userId} />
+          <ReconnectingTile userId={tile.userId} isNew={tile.kind === "entering"} />
         </div>
       );
       return { id: tile.userId, body };
     }
     const { participant, where } = tile;
+    // What stands in the lower corners keeps above the strip.
+    const corners = coveredCorners(place, places[stripIndex]);
+    const style = {
+      "--covered-left": `${corners.left}px`,
+      "--covered-right": `${corners.right}px`,
+    } as CSSProperties;
     const body = (
       <div
         id={tileId(participant.identity)}
         {...(where === "strip" && hover.props)}
         {...(where === "full" && hover.pictureProps)}
         className={where === "grid" ? inGrid : where === "strip" ? stripClass : "size-full"}
+        style={where === "strip" ? undefined : style}
       >
         <ParticipantTile
           participant={participant}

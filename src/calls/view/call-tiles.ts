@@ -16,7 +16,9 @@ export type CallTile =
       readonly participant: MediaParticipant;
       readonly where: "grid" | "strip" | "full";
     }
-  | { readonly kind: "reconnecting"; readonly userId: string };
+  | { readonly kind: "reconnecting"; readonly userId: string }
+  /** The user, until the room has let them in. */
+  | { readonly kind: "entering"; readonly userId: string };
 
 type Wishes = {
   readonly maximized: MediaParticipant | undefined;
@@ -53,6 +55,8 @@ export function callTiles(
 }
 
 const [gapPx, widestPx, marginPx] = [8, 200, 8];
+/** So wide the widest second picture is, and a long name, with what lies beside them. */
+const [picturePx, namePx] = [344, 240];
 
 /** One row of equal tiles in the middle of a place that is so wide, standing on `bottom`. */
 export function stripPlaces(
@@ -82,6 +86,14 @@ function around(places: readonly TilePlace[]): TilePlace {
   };
 }
 
+/** Whether the strip reaches the lower corners of a tile, and how high. */
+export function coveredCorners(tile: TilePlace, strip: TilePlace | null | undefined) {
+  const height = strip ? Math.max(0, tile.y + tile.height - strip.y) : 0;
+  const isOverLeft = strip && strip.x < tile.x + Math.min(picturePx, tile.width / 2);
+  const isOverRight = strip && strip.x + strip.width > tile.x + tile.width - namePx;
+  return { left: isOverLeft ? height : 0, right: isOverRight ? height : 0 };
+}
+
 /**
  * Places everything that isn't in the grid. The strip ends where the grid does; below a picture in
  * full, which needs no room of its own, it stands right above the bar.
@@ -89,10 +101,13 @@ function around(places: readonly TilePlace[]): TilePlace {
 export function placeOutsideGrid(tiles: readonly CallTile[], insets: Insets, barPx: number) {
   const strip = tiles.find((tile) => tile.kind === "strip");
   const isFull = tiles.some((tile) => tile.kind === "live" && tile.where === "full");
+  // On a phone the strip would touch both edges.
+  const left = Math.max(insets.left, 2 * marginPx);
+  const right = Math.max(insets.right, 2 * marginPx);
   const placesIn = ({ width, height }: Size) =>
     stripPlaces(strip?.identities.length ?? 0, {
-      left: insets.left,
-      width: width - insets.left - insets.right,
+      left,
+      width: width - left - right,
       bottom: height - (isFull ? barPx + 2 * marginPx : insets.bottom),
     });
   return (tile: CallTile, size: Size): OutsidePlace | null => {

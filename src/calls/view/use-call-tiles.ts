@@ -1,7 +1,9 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
+import { ulmeraOrNull } from "@/client/current-client";
 import { accentStreamsStore, hideSelfStore } from "@/derived/calls/preferences";
 import { isSameList } from "@/lib/same";
 import { useDerived, useValue } from "@/lib/store/hooks";
+import { ValueStore } from "@/lib/store/value-store";
 import { isSending, type MediaParticipant } from "@/media/media-room";
 import { useParticipants } from "@/media/use-media-room";
 import { useEscape } from "@/ui/history/escape";
@@ -40,6 +42,8 @@ function useMaximized(participants: readonly MediaParticipant[]) {
   return { maximized, toggle };
 }
 
+const nobody = new ValueStore(null);
+
 /** Everybody in the call, where the user wants them. */
 export function useCallTiles(callId: string | null, chatId: string | null) {
   const participants = useParticipants();
@@ -53,7 +57,9 @@ export function useCallTiles(callId: string | null, chatId: string | null) {
   );
   // Only members hear who leaves: whoever came by a link would wait for everybody for ever.
   const missing = useMissing(chatId === null ? null : callId, participants);
+  const selfId = useValue(ulmeraOrNull()?.stores.selfId ?? nobody);
   const tiles = useMemo(() => {
+    if (participants.length === 0 && selfId) return [{ kind: "entering", userId: selfId } as const];
     const isAccented = accentsStreams && sharing.length > 0;
     return callTiles(participants, {
       maximized,
@@ -61,6 +67,6 @@ export function useCallTiles(callId: string | null, chatId: string | null) {
       sharing: isAccented ? new Set(sharing.map(({ identity }) => identity)) : null,
       missing,
     });
-  }, [participants, maximized, hidesSelf, accentsStreams, sharing, missing]);
+  }, [participants, selfId, maximized, hidesSelf, accentsStreams, sharing, missing]);
   return { tiles, isMaximized: maximized !== undefined, toggleMaximize: toggle };
 }

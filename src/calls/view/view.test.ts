@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { MadeUpRoom } from "@/media/testing/made-up-room";
-import { type CallTile, callTiles, placeOutsideGrid } from "./call-tiles";
+import { type CallTile, callTiles, coveredCorners, placeOutsideGrid } from "./call-tiles";
 import { ReconnectTracker } from "./missing";
-import { arrangeTiles, placeTile } from "./tile-grid";
+import { arrangeTiles, placeTile, type TilePlace } from "./tile-grid";
 import { horizontalTilesLayout as horizontal, verticalTilesLayout } from "./tile-rules";
 
 const usual = { aspectRatio: 16 / 9, horizontal, vertical: verticalTilesLayout.usual };
@@ -80,4 +80,20 @@ test("people stand in the grid, in the strip or in full, as the user wants", () 
     { x: 0, y: 0, ...size },
     { x: 504, y: 487.5 },
   ]);
+
+  // On a phone the strip keeps off the edges.
+  const onPhone = placeOutsideGrid(full, { ...insets, left: 8, right: 8 }, 148);
+  const strip = full[0] && onPhone(full[0], { width: 390, height: 844 });
+  expect(strip).toMatchObject({ x: 8, width: 374 });
+});
+
+const strip = { x: 300, y: 600, width: 840, height: 128 };
+
+test.each([
+  ["a large tile: only the second picture would be covered", [20, 100, 1400, 680], [180, 0]],
+  ["a tile that ends above it", [120, 100, 1200, 400], [0, 0]],
+  ["a phone's picture in full", [300, 0, 390, 844], [244, 244]],
+])("the strip and the lower corners of %s", (_, [x, y, width, height], [left, right]) => {
+  const tile = { x, y, width, height } as TilePlace;
+  expect(coveredCorners(tile, strip)).toEqual({ left, right });
 });

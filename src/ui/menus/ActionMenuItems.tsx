@@ -31,9 +31,7 @@ function MenuRow({ item }: { item: ActionMenuItem }) {
     case "separator":
       return <MenuSeparator />;
     case "label":
-      return (
-        <MenuLabel className="font-normal normal-case tracking-normal">{item.label}</MenuLabel>
-      );
+      return <MenuLabel>{item.label}</MenuLabel>;
     case "group":
       return (
         <MenuSub>

@@ -1,4 +1,4 @@
-import { Phone } from "lucide-react";
+import { Phone, PhoneOff } from "lucide-react";
 import type { MouseEvent } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { joinCall, leaveCall } from "@/shell/requests/calls";
@@ -26,6 +26,7 @@ export function CallButton({ chatId, isJoined, isMain = false, className }: Prop
     event.stopPropagation();
     press({ chatId });
   };
+  const Icon = isJoined ? PhoneOff : Phone;
   return (
     <Button
       variant={isJoined ? "destructive" : "success"}
@@ -33,7 +34,7 @@ export function CallButton({ chatId, isJoined, isMain = false, className }: Prop
       onClick={onClick}
       className={cn(!isMain && !isJoined && "bg-success-soft text-success-text", className)}
     >
-      {isMain && <Phone className="max-sm:hidden" />}
+      {isMain && <Icon className="max-sm:hidden" />}
       {translate((isJoined ? texts.leave : texts.join) as "ulmera.hub.activity.join")}
     </Button>
   );

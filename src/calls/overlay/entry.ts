@@ -1,0 +1,1 @@
+export { ConnectingOverlay } from "./ConnectingOverlay";
