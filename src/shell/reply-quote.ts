@@ -9,5 +9,13 @@ export type ReplyQuote = Pick<ComposerTarget, "timelineId" | "threadRootMsgId"> 
 
 export const replyQuoteStore = new ValueStore<ReplyQuote | null>(null);
 
-/** To be called before the reply begins. */
+/** To be called once the reply has begun: it begins without one. */
 export const setReplyQuote = (quote: ReplyQuote | null): void => replyQuoteStore.set(quote);
+
+/** The chat or thread begins another answer, maybe to the same message. */
+export function dropReplyQuote(place: Pick<ReplyQuote, "timelineId" | "threadRootMsgId">): void {
+  const quote = replyQuoteStore.get();
+  const isThere =
+    quote?.timelineId === place.timelineId && quote.threadRootMsgId === place.threadRootMsgId;
+  if (isThere) setReplyQuote(null);
+}

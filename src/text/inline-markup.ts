@@ -74,37 +74,54 @@ function markupLimits(
  * ones were meant as they stand, and new ones belong together.
  */
 function completePairs(limits: Uint8Array, text: string): void {
+  const free = (start: number, end: number) => {
+    for (let at = start; at < end; at++) if (limits[at] === OLD) limits[at] = FREE;
+  };
+  /** Gives the pairs that are whole now. */
+  const complete = (places: readonly number[], { length }: string): number[][] => {
+    const partsOf = (at: number) => limits.subarray(at, at + length);
+    const markers = places.filter((at) => !partsOf(at).includes(LITERAL));
+    const isOld = (at: number) => partsOf(at).every((limit) => limit === OLD);
+    if (markers.filter(isOld).length % 2 === 0 || markers.length % 2 === 1) return [];
+    const pairs = markers.flatMap((at, index) =>
+      index % 2 === 0 ? [[at, markers[index + 1] as number]] : [],
+    );
+    const completed = pairs.filter((pair) => !pair.every(isOld));
+    for (const at of completed.flat()) free(at, at + length);
+    return completed;
+  };
+
+  for (const [start = 0, end = 0] of complete(placesOf(fence, text), fence)) {
+    // The name of the language belongs to its fence.
+    free(start, Math.min(text.indexOf("\n", start), end));
+  }
   for (const [marker] of INLINE_MARKER_PAIRS) {
     let lineStart = 0;
     for (const line of text.split("\n")) {
-      const places = markersIn(line, marker).map((at) => lineStart + at);
+      const start = lineStart;
       lineStart += line.length + 1;
-      const partsOf = (at: number) => limits.subarray(at, at + marker.length);
-      const markers = places.filter((at) => !partsOf(at).includes(LITERAL));
-      const isOld = (at: number) => partsOf(at).every((limit) => limit === OLD);
-      const oldCount = markers.filter(isOld).length;
-      if (oldCount % 2 === 0 || markers.length % 2 === 1) continue;
-      for (let index = 0; index < markers.length; index += 2) {
-        const pair = markers.slice(index, index + 2);
-        if (pair.every(isOld)) continue;
-        for (const parts of pair.map(partsOf)) {
-          parts.set(parts.map((limit) => (limit === OLD ? FREE : limit)));
-        }
-      }
+      complete(
+        markersIn(line, marker).map((at) => start + at),
+        marker,
+      );
     }
   }
   for (const [at, limit] of limits.entries()) if (limit === OLD) limits[at] = LITERAL;
 }
 
-/** Where the marker stands in a line. Three backticks are none of one. */
-function markersIn(line: string, marker: string): number[] {
+function placesOf(marker: string, text: string): number[] {
   const places: number[] = [];
-  for (let at = line.indexOf(marker); at >= 0; at = line.indexOf(marker, at + marker.length)) {
-    const isOfFence = marker === "`" && (line[at - 1] === "`" || line[at + 1] === "`");
-    if (!isOfFence) places.push(at);
+  for (let at = text.indexOf(marker); at >= 0; at = text.indexOf(marker, at + marker.length)) {
+    places.push(at);
   }
   return places;
 }
+
+/** Where the marker stands in a line. Three backticks are none of one. */
+const markersIn = (line: string, marker: string): number[] =>
+  placesOf(marker, line).filter(
+    (at) => marker !== "`" || (line[at - 1] !== "`" && line[at + 1] !== "`"),
+  );
 
 /** A block of code as it is typed: the input shows it so, and sending makes it a block again. */
 export const typedCodeBlock = (language: string, code: string): string =>

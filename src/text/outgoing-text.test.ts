@@ -188,6 +188,13 @@ describe("an edited message", () => {
     ["gets the marker that was forgotten", formattedText("a **b"), "a **b**", "a b", "bold: b"],
     ["gets the one before it", formattedText("b|| c"), "||b|| c", "b c", "spoiler: b"],
     ["gets a missing backtick", formattedText("a `b c"), "a `b` c", "a b c", "code: b"],
+    [
+      "gets the end of its code",
+      formattedText("a__b__\n```ts\na = 1\nb = **"),
+      "a__b__\n```ts\na = 1\nb = **\n```",
+      "a__b__\na = 1\nb = **",
+      "pre: a = 1\nb = **",
+    ],
     ["gets half of a marker", formattedText("a *b** c"), "a **b** c", "a b c", "bold: b"],
     [
       "keeps an old marker beside a new pair",

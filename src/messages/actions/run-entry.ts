@@ -56,8 +56,8 @@ export function runEntry(
   const actions: Record<MenuEntry, () => void> = {
     reply: () => bubble.onReply(row),
     quoteReply() {
-      setReplyQuote({ timelineId, threadRootMsgId, msgId: words.msgId, text: selection });
       bubble.onReply(words);
+      setReplyQuote({ timelineId, threadRootMsgId, msgId: words.msgId, text: selection });
     },
     copySelected: () => copy(selection),
     searchSelected() {

@@ -6,6 +6,7 @@ import { isEditable } from "@/derived/messages/editable";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { timelineRows } from "@/derived/messages/timeline-rows";
 import { useDerived } from "@/lib/store/hooks";
+import { dropReplyQuote } from "@/shell/reply-quote";
 
 type Options = {
   target: ComposerTarget;
@@ -28,6 +29,7 @@ export function useWriting({ target, jumpTo, remove }: Options) {
 
   const actions = useMemo(() => {
     const reply = ({ msgId }: MessageRow) => {
+      dropReplyQuote({ timelineId, threadRootMsgId });
       setReplyToId(msgId);
       setEditingRow(null);
     };
