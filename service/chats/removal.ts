@@ -60,5 +60,6 @@ function forgetMessages(tx: Transaction, timelineId: string): void {
   }
   database.run("DELETE FROM marks WHERE timeline = ?", timelineId);
   database.run("DELETE FROM mentions WHERE timeline = ?", timelineId);
+  database.run("DELETE FROM views WHERE timeline = ?", timelineId);
   database.run("DELETE FROM awaited_pages WHERE timeline = ?", timelineId);
 }

@@ -16,7 +16,7 @@ const noConnections: Hub = { isConnected: () => false, follows: () => false, del
 
 /**
  * Tables that hold no records of the schema. `marks`: how far a person has read a timeline.
- * `mentions`: whom a message concerns. `sent`: what was made for a random id, messages or a scheduled
+ * `mentions`: whom a message concerns. `views`: who has seen a post. `sent`: what was made for a random id, messages or a scheduled
  * one, so that a repeated request makes nothing new. `values`: single values of the service itself.
  */
 const plainLayout = `
@@ -25,6 +25,8 @@ const plainLayout = `
   CREATE INDEX marks_of_timeline ON marks (timeline, lastRead);
   CREATE TABLE mentions (user TEXT, timeline TEXT, message INTEGER,
     PRIMARY KEY (user, timeline, message)) WITHOUT ROWID;
+  CREATE TABLE views (timeline TEXT, message INTEGER, user TEXT,
+    PRIMARY KEY (timeline, message, user)) WITHOUT ROWID;
   CREATE TABLE sent (sender TEXT, randomId TEXT, timeline TEXT, messages TEXT, scheduled TEXT,
     PRIMARY KEY (sender, randomId)) WITHOUT ROWID;
   CREATE INDEX sent_scheduled ON sent (scheduled);

@@ -52,11 +52,18 @@ test("copies name the first author, or only his name when he shuts himself", asy
   });
   const hidden = await forward(emily, group, other);
   expect(hidden?.forward).toEqual(create(MessageForwardSchema, { hiddenName: "Anna" }));
-  const { counters } = await service.as(anna).timeline.addMessageViews({
-    timelineId: channel.timelineId,
-    msgIds: [post, 9n],
-  });
-  expect(counters).toMatchObject([{ msgId: post, viewsCount: 1, forwardsCount: 1 }]);
+  const view = async (user: TestUser) => {
+    const request = { timelineId: channel.timelineId, msgIds: [post, 9n] };
+    return (await service.as(user).timeline.addMessageViews(request)).counters;
+  };
+  // Who looks again, maybe on another device, is still one reader.
+  for (const [user, viewsCount] of [
+    [anna, 1],
+    [oleg, 2],
+    [anna, 2],
+  ] as const) {
+    expect(await view(user)).toMatchObject([{ msgId: post, viewsCount, forwardsCount: 1 }]);
+  }
 });
 
 test("albums stay together, in order, and a repeated request makes no second copy", async () => {

@@ -41,11 +41,18 @@ export const readingMethods: Handlers<typeof TimelineService> = {
     requireReader(tx, timelineId, me);
     const ids = [...new Set(request.msgIds)];
     const seen = ids.flatMap((id) => tx.tables.messages.get(timelineId, Number(id)) ?? []);
+    // Each page tells of what it shows: on every device, and again after a reload.
+    const isFirstView = (msgId: bigint) =>
+      tx.database.run(
+        "INSERT OR IGNORE INTO views (timeline, message, user) VALUES (?, ?, ?)",
+        ...[timelineId, Number(msgId), me],
+      ) > 0;
     const counters = seen
       .filter(({ isDeleted }) => !isDeleted)
       .map((message) => {
-        const viewsCount = (message.viewsCount ?? 0) + 1;
-        tx.tables.messages.put({ ...message, viewsCount });
+        const isNew = isFirstView(message.msgId);
+        const viewsCount = (message.viewsCount ?? 0) + (isNew ? 1 : 0);
+        if (isNew) tx.tables.messages.put({ ...message, viewsCount });
         return { msgId: message.msgId, viewsCount, forwardsCount: message.forwardsCount ?? 0 };
       });
     return { counters };

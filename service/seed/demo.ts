@@ -26,7 +26,7 @@ export async function tellDemo({ engine, methods, media }: Ground): Promise<void
   const stock = await makeStock(media.shelf, cast.anna.id);
   const world: World = { story, cast, stock };
   introduceCast(engine, world);
-  const post = tellStudioNotes(world);
+  const post = tellStudioNotes(engine, world);
   const launch = tellLaunch(world, post);
   const workshop = tellWorkshop(world);
   const everyday = tellEverydayChats(world);

@@ -1,5 +1,6 @@
 import { ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
-import { idOf } from "../../core/ids";
+import type { Engine } from "../../core/engine";
+import { idOf, idText } from "../../core/ids";
 import { refOf, type Said, Talk } from "../talk";
 import { bold, words } from "../words";
 import type { World } from "../world";
@@ -8,7 +9,10 @@ import type { World } from "../world";
 const views = [86, 74, 71, 58, 41, 23];
 
 /** "Studio Notes": a public channel with posts, views and comments. Answers the post to pass on. */
-export function tellStudioNotes({ story, cast, stock }: World): { talk: Talk; said: Said } {
+export function tellStudioNotes(
+  engine: Engine,
+  { story, cast, stock }: World,
+): { talk: Talk; said: Said } {
   const { anna, oleg, emily, tom, marina, ilya, vera, grace, leo, nina } = cast;
   const { day, ago } = story;
   const talk = new Talk(story, day(30, "09:00"), async () => {
@@ -88,13 +92,14 @@ export function tellStudioNotes({ story, cast, stock }: World): { talk: Talk; sa
   talk.reads(ago(15), emily, oleg, marina, grace, leo);
   talk.reads(ago(200), anna, tom, nina);
   const posts = [first, dusk, cuts, call, draft, tickets];
-  story.at(ago(8), async () => {
-    const { timelineId } = talk.chat;
-    for (let view = 0; view < Math.max(...views); view++) {
-      const viewed = posts.filter((_, index) => view < (views[index] ?? 0));
-      const msgIds = viewed.flatMap((post) => post?.msgId ?? []);
-      await nina.call.timeline.addMessageViews({ timelineId, msgIds });
-    }
-  });
+  // By people outside of this story: the channel is public.
+  story.at(ago(8), () =>
+    engine.transact(({ tables }) => {
+      for (const [index, viewsCount] of views.entries()) {
+        const post = tables.messages.get(idText(talk.chat.timelineId), Number(posts[index]?.msgId));
+        if (post) tables.messages.put({ ...post, viewsCount });
+      }
+    }),
+  );
   return { talk, said: call as Said };
 }

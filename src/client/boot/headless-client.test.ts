@@ -99,7 +99,7 @@ async function historyStored(): Promise<void> {
     await openOfflineCache({ world, userId: anna.id, keys, telemetry });
     const stored = world.tables.windows.get(timelineId)?.messages ?? [];
     expect(stored.some(({ text }) => text)).toBe(true);
-  }, 3000);
+  });
   await new Promise((resolve) => setTimeout(resolve, 100));
 }
 
@@ -239,6 +239,24 @@ test("a newer build takes the work over, with all that isn't done", async () => 
     expect(await arrived()).toEqual(["begun by the old one", "not begun yet"]),
   );
   await vi.waitFor(() => expect([waitingIn(old), waitingIn(newer)]).toEqual([[], []]));
+});
+
+test("an album that is refused as a whole says so once", async () => {
+  const tab = await openTab();
+  for (const _ of "ab") service.failNext(sendMessage, { error: new Refusal(7, "no") });
+  const groupedId = randomUuid();
+  for (const text of ["one", "two"]) {
+    await tab.client.timeline.send({
+      target: { timelineId },
+      text: formatted(text),
+      groupedId,
+    });
+  }
+  const states = () => tab.client.stores.pendingByTimeline(timelineId).map(({ state }) => state);
+  const { Rejected } = PendingState;
+  await vi.waitFor(() => expect(states()).toEqual([Rejected, Rejected]));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(tab.notices).toHaveLength(1);
 });
 
 test("the user hears of a refused message once, where he wrote it if he can", async () => {

@@ -157,7 +157,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
           pendingMessages: stores.pendingMessages,
           isWrittenHere: (randomId) => queue.isWrittenHere(randomId),
           isMaster: () => role.get() === TabRole.Master,
-          claim: (randomId) => ask("claimWord", `refusal:${randomId}`),
+          claim: (id) => ask("claimWord", `refusal:${id}`),
           notify,
         }),
         announceNews({

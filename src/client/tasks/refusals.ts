@@ -1,5 +1,6 @@
 import type { TableStore } from "@/lib/store/table-store";
 import type { Unsubscribe } from "@/lib/store/value-store";
+import { uuidToString } from "@/schema/ids";
 import { PendingState } from "@/wire/phases";
 import type { PendingMessage } from "../queue/pending-message";
 import type { Notify } from "./notices";
@@ -12,8 +13,8 @@ export type RefusalOptions = {
   pendingMessages: TableStore<PendingMessage>;
   isWrittenHere(randomId: string): boolean;
   isMaster(): boolean;
-  /** Asks the master for the word. Only one tab gets it. */
-  claim(randomId: string): Promise<boolean>;
+  /** Asks the master for the word about a message, or a whole album. Only one tab gets it, once. */
+  claim(id: string): Promise<boolean>;
   notify: Notify;
 };
 
@@ -27,10 +28,11 @@ export function announceRefusals(options: RefusalOptions): Unsubscribe {
   let isOver = false;
 
   const announce = async (randomId: string) => {
-    const error = pendingMessages.get(randomId)?.error;
+    const { error, request } = pendingMessages.get(randomId) ?? {};
     if (!error || isOver) return;
+    const albumId = uuidToString(request?.groupedId);
     // When the master goes, the next one sends the message again.
-    const isFirst = await claim(randomId).catch(() => false);
+    const isFirst = await claim(albumId ?? randomId).catch(() => false);
     if (isFirst && !isOver) notify({ kind: "messageRejected", randomId, error });
   };
   const follow = (randomId: string) => {
