@@ -3,8 +3,17 @@ import { sanitizeText } from "./sanitize";
 
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 
-/** What errors of the file system put between quotes: it names people and their files. */
-const quotedPath = /(['"`])(?:\/|~\/|\\\\|[a-z]:[\\/]|file:\/\/)[^\n]{0,1000}\1/gi;
+/**
+ * What errors of the file system put between quotes: it names people and their files. A quote inside of
+ * a path ("/boys' songs/a") has more of the path behind it; the words after the path stay.
+ */
+const quotedPath = new RegExp(
+  String.raw`(['"\`])(?:/|~/|\\\\|[a-z]:[\\/]|file://)(?:` +
+    String.raw`[^\n]{0,1000}?\1(?![\w/\\]|[^\n'"\`]{0,200}[\\/][^\n'"\`]{0,200}\1)` +
+    // Without a clear end the last quote counts.
+    String.raw`|[^\n]{0,1000}\1)`,
+  "gi",
+);
 
 /** Somebody's home, wherever a path begins. */
 const home =

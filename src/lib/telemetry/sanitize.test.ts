@@ -7,6 +7,8 @@ const jwt = "eyJhbGciOi.eyJzdWIiOi.c2lnbmF0dXJl";
 test.each([
   ["Authorization: bearer abc.def==", "Authorization: [REDACTED] [REDACTED]"],
   [`sent ${jwt}!`, "sent [REDACTED]!"],
+  [`at a-${jwt}-.b, x.y.${jwt}`, "at a-[REDACTED]-.b, x.y.[REDACTED]"],
+  ["eyJ.a.b", "eyJ.a.b"],
   ["token=value&a=1", "token=[REDACTED]&a=1"],
   ['{"csrf_token": "x1", "b": 2}', '{"csrf_token": "[REDACTED]", "b": 2}'],
   ["see https://me:pw@Web.Example:443/a/b?c=1#d) now", "see https://web.example/a/b) now"],
@@ -25,10 +27,12 @@ test.each([
   expect(sanitizeText(text)).toBe(expected);
 });
 
-test("a picture in an error's text costs no second", () => {
-  const picture = "iVBORw0KGgo/AAAA/NSUhEUgAA".repeat(80_000);
+test.each([
+  ["a picture in its text", "iVBORw0KGgo/AAAA/NSUhEUgAA".repeat(80_000)],
+  ["beginnings of tokens", "eyJ-".repeat(50_000)],
+])("an error with %s costs no second", (_, text) => {
   const startedAt = performance.now();
-  expect(sanitizeText(picture)).toHaveLength(4096);
+  expect(sanitizeText(text)).toHaveLength(4096);
   expect(performance.now() - startedAt).toBeLessThan(1000);
 });
 

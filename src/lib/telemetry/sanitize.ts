@@ -58,6 +58,14 @@ function withoutPathQueries(text: string): string {
   return kept + text.slice(keptTo);
 }
 
+/**
+ * Three parts between dots, the first of which holds the beginning of a token. It is looked for from
+ * the part's start alone: begun anew at each "eyJ", a long part would be read thousands of times.
+ */
+const partsWithToken = /(?<![\w-])(?=[\w-]*?\beyJ[\w-])[\w-]+\.[\w-]+\.[\w-]+\b/g;
+const withoutToken = (parts: string): string =>
+  parts.slice(0, parts.search(/\beyJ[\w-]/)) + redacted;
+
 /** Without any of these there is nothing to find: so it is with most texts. */
 const mayHide = /[/:=]|eyJ|bearer\s/i;
 
@@ -65,7 +73,7 @@ export function sanitizeText(value: string): string {
   if (!mayHide.test(value)) return value.slice(0, MAX_STRING);
   const text = value
     .replace(/Bearer\s+[\w.~+/-]+=*/gi, `Bearer ${redacted}`)
-    .replace(/\beyJ[\w-]+\.[\w-]+\.[\w-]+\b/g, redacted)
+    .replace(partsWithToken, withoutToken)
     .replace(
       /((?:access[_-]?token|refresh[_-]?token|token|secret|password|authorization)["']?\s*[:=]\s*["']?)[^\s&"',;}]+/gi,
       `$1${redacted}`,
