@@ -21,6 +21,7 @@ import { Passing } from "@/ui/Passing";
 import { ResizeEdge } from "@/ui/ResizeEdge";
 import { FolderTabs } from "../folders/entry";
 import { SidebarFooter } from "../footer/entry";
+import { GivingWay } from "../list/entry";
 import { ForumPanel } from "./ForumPanel";
 import { LeftHeader } from "./LeftHeader";
 import { useLeftColumnKeys } from "./left-keys";
@@ -64,7 +65,7 @@ export function LeftColumn() {
       >
         <div className="relative flex min-h-0 flex-1 flex-col">
           <LeftHeader />
-          {!forumId && !isSearching && <Banners />}
+          <GivingWay>{!forumId && !isSearching && <Banners />}</GivingWay>
           <div className="relative flex min-h-0 flex-1 flex-col">
             <AnimatePresence initial={false}>
               {isSearching && <SearchResults key="search" />}

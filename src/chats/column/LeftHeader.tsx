@@ -1,4 +1,5 @@
 import { ArrowLeft, Search } from "lucide-react";
+import { AnimatePresence } from "motion/react";
 import { type FocusEvent, type KeyboardEvent, useEffect, useState } from "react";
 import { flushSync } from "react-dom";
 import { folderUiPrefs } from "@/derived/chats/folder-prefs";
@@ -20,6 +21,7 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { useEscape } from "@/ui/history/escape";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { Passing } from "@/ui/Passing";
 import { leftView } from "./left-state";
 import { escapeSearch, holdSearchField, leaveSearchField, openSearch } from "./search-field";
 
@@ -42,7 +44,14 @@ export function LeftHeader() {
       ) : (
         <HomeButton />
       )}
-      {!isMinimized && canSearch && <SearchField />}
+      <AnimatePresence initial={false}>
+        {!isMinimized && canSearch && (
+          // It is there until the topics of the forum cover it.
+          <Passing key="search" from={{ opacity: 0 }} ms={150} className="min-w-0 flex-1">
+            <SearchField />
+          </Passing>
+        )}
+      </AnimatePresence>
       {!isMinimized && !canSearch && (
         <h1 className="truncate font-bold font-title text-lg">{t("common.appName")}</h1>
       )}

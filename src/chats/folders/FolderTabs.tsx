@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { CONTACTS_FOLDER_ID } from "@/derived/chats/chat-list-row";
 import { folderUiPrefs } from "@/derived/chats/folder-prefs";
@@ -6,7 +6,7 @@ import { folderTabs } from "@/derived/chats/folder-tabs";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { navigationState, selectFolder } from "@/shell/navigation/navigation-state";
 import { cn } from "@/ui/cn";
-import { ChatListView } from "../list/entry";
+import { ChatListView, GivingWay } from "../list/entry";
 import { ContactsList } from "../people/entry";
 import { FolderRail } from "./FolderRail";
 import { FolderStrip } from "./FolderStrip";
@@ -25,16 +25,24 @@ export function FolderTabs({ isMinimized }: { isMinimized: boolean }) {
 
   const isAtLeft = layout === "left";
   const areTabsShown = tabs.length > 1 && (isAtLeft || !isMinimized);
-  const Tabs = isAtLeft ? FolderRail : FolderStrip;
+  // The list is there at once; only another folder fades in.
+  const hasTurned = useRef(false);
+  useEffect(() => {
+    hasTurned.current = true;
+  }, []);
   const folderId = isGone ? null : activeId;
   return (
     <div className={cn("flex min-h-0 flex-1", !isAtLeft && "flex-col")}>
-      {areTabsShown && <Tabs tabs={tabs} activeId={folderId} />}
+      {areTabsShown && isAtLeft && <FolderRail tabs={tabs} activeId={folderId} />}
+      <GivingWay>
+        {areTabsShown && !isAtLeft && <FolderStrip tabs={tabs} activeId={folderId} />}
+      </GivingWay>
       {/* Made anew for each folder: its list begins at the top. */}
       <div
         key={folderId}
         className={cn(
-          "flex min-h-0 min-w-0 flex-1 flex-col transition-opacity duration-150 starting:opacity-0",
+          "flex min-h-0 min-w-0 flex-1 flex-col",
+          hasTurned.current && "transition-opacity duration-150 starting:opacity-0",
           // The rail has room of its own at its edge.
           areTabsShown && isAtLeft && !isMinimized && "-ml-2",
         )}

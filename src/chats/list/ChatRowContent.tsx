@@ -37,14 +37,15 @@ export function ChatRowContent({
     "shrink-0",
     actions &&
       !areActionsAlwaysVisible &&
-      "group-focus-within/row:opacity-0 group-hover/row:opacity-0",
+      "group-hover/row:opacity-0 pointer-fine:group-focus-within/row:opacity-0",
   );
   const rail = actions && (
     <span
       className={cn(
         "absolute top-1/2 right-2.5 flex -translate-y-1/2 items-center gap-1",
         !areActionsAlwaysVisible &&
-          "opacity-0 focus-within:opacity-100 group-focus-within/row:opacity-100 group-hover/row:opacity-100",
+          // A finger that opened the chat leaves the focus on its row.
+          "opacity-0 focus-within:opacity-100 group-hover/row:opacity-100 pointer-fine:group-focus-within/row:opacity-100",
       )}
     >
       {actions}
@@ -66,7 +67,9 @@ export function ChatRowContent({
           className={cn(
             "min-w-0 flex-1 truncate",
             quietRowText,
-            actions && !areActionsAlwaysVisible && "group-hover/row:pr-8",
+            actions &&
+              !areActionsAlwaysVisible &&
+              "group-hover/row:pr-8 pointer-fine:group-focus-within/row:pr-8",
           )}
         >
           {preview}

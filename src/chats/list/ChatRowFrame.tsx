@@ -27,6 +27,10 @@ type Rails = {
   children: ReactNode;
 };
 
+/** For a row that touches something, which would cover a ring around it. */
+const innerRing =
+  "outline-hidden inset-ring-ring focus-visible:inset-ring-2 group-data-selected/row:inset-ring-primary-foreground";
+
 /**
  * A row of a chat list. The button that opens it lies under everything, so that what is in front may
  * hold buttons too; its name is all that the row says.
@@ -51,6 +55,7 @@ export function ChatRowFrame({
     isFlushLeft && "rounded-l-none",
     isOpenBelow && "rounded-b-none",
   );
+  const hasNeighbour = isFlushLeft || isMinimized || isOpenBelow;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a shorter way to what a button does
     <div
@@ -76,8 +81,11 @@ export function ChatRowFrame({
         className={cn(
           "absolute inset-0 cursor-pointer",
           corners,
-          focusRing,
-          isHighlighted && "pointer-fine:shadow-(--focus)",
+          hasNeighbour ? innerRing : focusRing,
+          isHighlighted &&
+            (hasNeighbour
+              ? "inset-ring-ring pointer-fine:inset-ring-2"
+              : "pointer-fine:shadow-(--focus)"),
         )}
       />
       <span className="pointer-events-none relative grid w-16.5 shrink-0 place-items-center">

@@ -1,9 +1,8 @@
-import { lazyPart, PartPlace } from "@/shell/lazy-part";
-
-const LoadedList = lazyPart(async () => (await import("./ForumTopicList")).ForumTopicList);
+import { PartPlace } from "@/shell/lazy-part";
+import { LoadedTopicList } from "./loaded-list";
 
 export const ForumTopicList = ({ forumId }: { forumId: string }) => (
   <PartPlace>
-    <LoadedList forumId={forumId} />
+    <LoadedTopicList forumId={forumId} />
   </PartPlace>
 );
