@@ -17,6 +17,8 @@ export function NotificationBell({ open, onToggle }: Props) {
       active={open}
       aria-expanded={open}
       onClick={onToggle}
+      // Its number reaches over the next button, whose focus ring would cover it.
+      className="z-1"
       badge={
         // A longer number grows away from the bell, which stays in sight.
         <CountBadge

@@ -1,9 +1,12 @@
 import { Pause, Play, RotateCcw, Trash2 } from "lucide-react";
-import { useMemo } from "react";
+import { useMemo, useRef } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { formatPreviewClock } from "@/text/clocks";
+import { resampleLevels } from "@/text/waveform";
+import { waveformPitch } from "@/ui/controls/draw-waveform-bars";
 import { IconButton } from "@/ui/controls/IconButton";
 import { Waveform } from "@/ui/controls/Waveform";
+import { useSize } from "@/ui/use-size";
 import { useRecordingPlayer } from "./use-recording-player";
 import type { VoiceDraft } from "./voice-recording";
 
@@ -13,7 +16,15 @@ type Props = Omit<VoiceDraft, "file"> & { onDelete: () => void; onRerecord: () =
 export function VoicePreview({ url, waveform, durationSeconds, onDelete, onRerecord }: Props) {
   const translate = useTranslate();
   const { audioRef, isPlaying, position, toggle, seek } = useRecordingPlayer(durationSeconds);
-  const bars = useMemo(() => ({ data: waveform, peak: Math.max(1, ...waveform) }), [waveform]);
+  const row = useRef<HTMLDivElement>(null);
+  const width = useSize(row)?.width ?? 0;
+  const bars = useMemo(
+    () => ({
+      data: resampleLevels(waveform, Math.floor(width / waveformPitch)),
+      peak: Math.max(1, ...waveform),
+    }),
+    [waveform, width],
+  );
   const progress = durationSeconds > 0 ? Math.min(1, position / durationSeconds) : 0;
   return (
     <div className="flex min-h-10 min-w-0 flex-1 items-center gap-1">
@@ -32,7 +43,7 @@ export function VoicePreview({ url, waveform, durationSeconds, onDelete, onRerec
         title={translate(isPlaying ? "ulmera.middle.voice.pause" : "ulmera.middle.voice.play")}
         onClick={toggle}
       />
-      <div className="mx-3 flex min-w-0 flex-1 justify-center text-accent">
+      <div ref={row} className="mx-3 min-w-0 flex-1 text-accent">
         <Waveform
           bars={bars}
           progress={progress}

@@ -37,7 +37,12 @@ export function MenuContent(props: MenuContentProps) {
   return (
     <ContextMenuContent
       collisionPadding={{ top: canReact ? barPx : 8, bottom: 8, left: 8, right: 8 }}
-      className={cn(actionMenuWidth, "has-data-[slot=emoji-picker]:max-w-none")}
+      className={cn(
+        actionMenuWidth,
+        "has-data-[slot=emoji-picker]:max-w-none",
+        // As wide as the reactions above it: at the edge of the window they would be cut.
+        canReact && "min-w-[17.375rem]",
+      )}
       onKeyDown={moveInMenu}
     >
       <MenuInside {...props} canReact={canReact} isWhole={isWhole} />

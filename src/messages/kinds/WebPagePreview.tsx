@@ -30,7 +30,8 @@ export function WebPagePreview({ page }: Props) {
         "relative mt-1.5 flex max-w-full gap-3 overflow-hidden rounded-sm bg-primary-text/8 py-1.75 pr-2 pl-3",
         "before:absolute before:inset-y-0 before:left-0 before:w-0.75 before:bg-primary-text",
         "transition-colors hover:bg-primary-text/12",
-        isLarge && "w-88 flex-col gap-1.75",
+        // It makes a bubble of few words wider, and fills one of many.
+        isLarge && "flex-col gap-1.75 after:-mt-1.75 after:w-88 after:max-w-full",
         focusRing,
       )}
     >

@@ -1,4 +1,5 @@
-const pitch = 4;
+/** From one bar to the next, in pixels. */
+export const waveformPitch = 4;
 const barWidth = 2;
 const canvasHeight = 23;
 /** Sharp on every screen. */
@@ -19,7 +20,7 @@ export function drawWaveformBars(
   progress: number,
   { peak, fillStyle, progressFillStyle }: Look,
 ): void {
-  const width = samples.length * pitch;
+  const width = samples.length * waveformPitch;
   canvas.style.width = `${width}px`;
   canvas.style.height = `${canvasHeight}px`;
   canvas.width = width * density;
@@ -33,7 +34,13 @@ export function drawWaveformBars(
     context.globalAlpha = isPlayed ? 1 : 0.5;
     context.fillStyle = isPlayed ? progressFillStyle : fillStyle;
     context.beginPath();
-    context.roundRect(index * pitch, (canvasHeight - height) / 2, barWidth, height, barWidth / 2);
+    context.roundRect(
+      index * waveformPitch,
+      (canvasHeight - height) / 2,
+      barWidth,
+      height,
+      barWidth / 2,
+    );
     context.fill();
   }
 }

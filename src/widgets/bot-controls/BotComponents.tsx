@@ -5,7 +5,7 @@ import {
   type Message_Component_Button,
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import { ArrowUpRight } from "lucide-react";
-import { useRef, useState } from "react";
+import { type CSSProperties, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { httpUrlOrNull } from "@/text/share-links";
 import { cn } from "@/ui/cn";
@@ -38,13 +38,17 @@ export function BotComponents({ message, timelineId }: Props) {
     return <BotSelect key={id} {...state} {...kind.value} value={picked[id]} onPick={pick} />;
   };
   return (
-    <div className="mt-1 grid min-w-60 max-w-full gap-1 self-stretch">
+    <div className="mt-1 grid min-w-60 max-w-full grid-cols-1 gap-1 self-stretch">
       {message.components.map(({ components }, index) => (
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no names, and an edit begins anew
           key={index}
+          style={
+            { "--least": `calc(${longestLabel(components) * 1.1}ch + 1.5rem)` } as CSSProperties
+          }
           className={cn(
-            "grid auto-cols-fr grid-flow-col gap-1",
+            // Equal parts, on more lines where a label would be cut.
+            "flex flex-wrap gap-1 *:w-(--least) *:flex-auto",
             // Not by `:last-child`: with a rule for what lies in one, the browser works out the styles of
             // the whole page anew whenever a menu or a dialog is put behind it.
             index === message.components.length - 1 && lastLine,
@@ -56,6 +60,16 @@ export function BotComponents({ message, timelineId }: Props) {
     </div>
   );
 }
+
+/** In letters. */
+const longestLabel = (components: readonly Message_Component[]): number =>
+  Math.max(
+    ...components.map(({ kind }) => {
+      if (kind.case === "button") return kind.value.label.length;
+      // Beside its words there is an arrow.
+      return kind.case === "select" ? kind.value.placeholder.length + 3 : 0;
+    }),
+  );
 
 /** Sends one choice at a time; what is pressed meanwhile doesn't count. */
 function useInteractions(timelineId: string, msgId: bigint) {
