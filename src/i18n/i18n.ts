@@ -1,5 +1,6 @@
 import i18next from "i18next";
 import { initReactI18next, useTranslation } from "react-i18next";
+import { deviceTexts } from "@/lib/store/kept-texts";
 import { ValueStore } from "@/lib/store/value-store";
 import type { TextKey } from "./keys";
 import {
@@ -86,11 +87,7 @@ async function changeTo(language: string): Promise<void> {
 
 /** Switches every mounted screen at once and remembers the choice on this device. */
 export async function setLanguage(language: Language): Promise<void> {
-  try {
-    globalThis.localStorage?.setItem(storedLanguageKey, language);
-  } catch {
-    // The choice then lasts until the page is closed.
-  }
+  deviceTexts.write(storedLanguageKey, language);
   await changeTo(language);
 }
 

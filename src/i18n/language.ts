@@ -1,3 +1,5 @@
+import { deviceTexts } from "@/lib/store/kept-texts";
+
 /** A language that has a dictionary. */
 export type Language = "ru" | "en";
 
@@ -14,12 +16,8 @@ export const withOwnRegion = (language: string): string =>
 
 /** The language chosen here before, else the browser's. May carry a region: "en-GB". */
 export function startLanguage(): string {
-  try {
-    const stored = globalThis.localStorage?.getItem(storedLanguageKey);
-    if (stored) return withOwnRegion(stored);
-  } catch {
-    // Storage is switched off: the browser's language decides each time.
-  }
+  const stored = deviceTexts.read(storedLanguageKey);
+  if (stored) return withOwnRegion(stored);
   return browserLanguages().find((tag) => /^(ru|en)\b/i.test(tag)) ?? "en";
 }
 

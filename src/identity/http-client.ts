@@ -1,3 +1,4 @@
+import { parseJson } from "@/lib/parse-json";
 import type { ApiOperation } from "./api-paths";
 import { type IamAnswer, type OperationInput, operationBody, operationUrl } from "./operation";
 
@@ -16,14 +17,6 @@ export const requestPatienceMs = 20_000;
 
 export const sendRequest: SendRequest = ({ url, method, headers, body }) =>
   fetch(url, { method, headers, body, signal: AbortSignal.timeout(requestPatienceMs) });
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined; // an empty answer, or the page of a proxy
-  }
-}
 
 /** Sends the operations of the table. It fails with an exception only when no answer arrives. */
 export class IamHttpClient {
@@ -51,6 +44,7 @@ export class IamHttpClient {
       ok: response.ok,
       status: response.status,
       headers: response.headers,
+      // Nothing where the answer is empty, or the page of a proxy.
       body: parseJson(await response.text()),
     };
   }

@@ -1,5 +1,5 @@
+import { parseJson } from "@/lib/parse-json";
 import { onOff, PersistedValue } from "@/lib/store/persisted-value";
-import { type Readable, ValueStore } from "@/lib/store/value-store";
 
 /** What a user chooses for the microphone on this device; it outlives any one call. */
 
@@ -19,46 +19,27 @@ export const setKrispBvc = (isOn: boolean): void => krispBvcStore.set(isOn);
 /** How loud the microphone is sent, in percent. Each tab keeps its own until it is closed. */
 export const micGainStore = new PersistedValue<number>(
   "ulmera:call:mic-gain",
-  { parse: gainFrom, format: JSON.stringify },
+  {
+    parse(text) {
+      const gain = parseJson(text);
+      return typeof gain === "number" ? gain : 100;
+    },
+    format: JSON.stringify,
+  },
   { followsTabs: false },
 );
 export const setMicGain = (percent: number): void => micGainStore.set(percent);
 
-function gainFrom(text: string | null): number {
-  try {
-    const gain: unknown = JSON.parse(text ?? "");
-    return typeof gain === "number" ? gain : 100;
-  } catch {
-    return 100;
-  }
-}
-
-const noiseFilterKey = "ulmera:call:noiseFilter";
+/** Whether the noise filter is on. Another tab's choice counts from the next call on. */
+export const noiseFilterStore = new PersistedValue<boolean>(
+  "ulmera:call:noiseFilter",
+  { parse: (text) => text === "1", format: (isOn) => (isOn ? "1" : "0") },
+  { followsTabs: false },
+);
 
 export function readNoiseFilterEnabled(): boolean {
-  try {
-    return localStorage.getItem(noiseFilterKey) === "1";
-  } catch {
-    return false;
-  }
+  noiseFilterStore.readAgain();
+  return noiseFilterStore.get();
 }
 
-export function writeNoiseFilterEnabled(isOn: boolean): void {
-  try {
-    localStorage.setItem(noiseFilterKey, isOn ? "1" : "0");
-  } catch {
-    // Storage is full or switched off: the choice holds until the page is closed.
-  }
-}
-
-const noiseFilter = new ValueStore(readNoiseFilterEnabled());
-
-/** Whether the noise filter is on. Another tab's choice counts from the next call on. */
-export const noiseFilterStore: Readable<boolean> = noiseFilter;
-
-export const readNoiseFilter = (): void => noiseFilter.set(readNoiseFilterEnabled());
-
-export function setNoiseFilter(isOn: boolean): void {
-  noiseFilter.set(isOn);
-  writeNoiseFilterEnabled(isOn);
-}
+export const writeNoiseFilterEnabled = (isOn: boolean): void => noiseFilterStore.set(isOn);

@@ -1,28 +1,22 @@
 import { isRecord } from "@/lib/is-record";
+import { parseJson } from "@/lib/parse-json";
+import { deviceTexts } from "@/lib/store/kept-texts";
 import { TableStore } from "@/lib/store/table-store";
 
 /** What is played of each participant, in percent; who isn't named plays at 100. */
 
 function storedVolumes(key: string): TableStore<number> {
   const volumes = new TableStore<number>(readVolumes(key));
-  volumes.subscribe(() => {
-    try {
-      localStorage.setItem(key, JSON.stringify(Object.fromEntries(volumes.entries())));
-    } catch {
-      // Storage is full or switched off: the volumes hold until the page is closed.
-    }
-  });
+  volumes.subscribe(() =>
+    deviceTexts.write(key, JSON.stringify(Object.fromEntries(volumes.entries()))),
+  );
   return volumes;
 }
 
 function readVolumes(key: string): [string, number][] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(key) ?? "");
-    const entries = isRecord(stored) ? Object.entries(stored) : [];
-    return entries.filter((entry): entry is [string, number] => Number.isFinite(entry[1]));
-  } catch {
-    return [];
-  }
+  const stored = parseJson(deviceTexts.read(key));
+  const entries = isRecord(stored) ? Object.entries(stored) : [];
+  return entries.filter((entry): entry is [string, number] => Number.isFinite(entry[1]));
 }
 
 /** The microphone: up to 200. */

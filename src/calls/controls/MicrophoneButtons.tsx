@@ -13,7 +13,7 @@ import {
   setKrispBvc,
   setKrispQuality,
   setMicGain,
-  setNoiseFilter,
+  writeNoiseFilterEnabled,
 } from "@/media/microphone-settings";
 import { NOISE_FILTER_RUNTIME, noiseFilterChoices } from "@/media/noise-filter";
 import { hotkeyComboForId, hotkeyOverrides } from "@/shell/navigation/hotkeys";
@@ -117,7 +117,11 @@ function NoiseFilterRows() {
   return (
     <>
       <DropdownMenuSeparator />
-      <DropdownMenuCheckboxItem checked={isOn} onCheckedChange={setNoiseFilter} onSelect={stay}>
+      <DropdownMenuCheckboxItem
+        checked={isOn}
+        onCheckedChange={writeNoiseFilterEnabled}
+        onSelect={stay}
+      >
         {t("ulmera.calls.mic.noiseFilter")}
       </DropdownMenuCheckboxItem>
       {isOn && noiseFilterChoices.backgroundVoices && (

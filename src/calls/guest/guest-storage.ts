@@ -1,4 +1,6 @@
 import { isRecord } from "@/lib/is-record";
+import { parseJson } from "@/lib/parse-json";
+import { tabTexts } from "@/lib/store/kept-texts";
 import { PersistedValue } from "@/lib/store/persisted-value";
 
 /** What brings a guest back into the call after a reload, as the same person. */
@@ -13,37 +15,23 @@ export type GuestCallSession = {
 const fields = ["token", "selfId", "timelineId", "displayName"] as const;
 
 export function parseGuestCallSession(text: string | null): GuestCallSession | null {
-  try {
-    const stored: unknown = JSON.parse(text ?? "null");
-    const isWhole =
-      isRecord(stored) &&
-      fields.every((field) => typeof stored[field] === "string" && stored[field] !== "");
-    return isWhole ? (stored as GuestCallSession) : null;
-  } catch {
-    return null;
-  }
+  const stored = parseJson(text);
+  const isWhole =
+    isRecord(stored) &&
+    fields.every((field) => typeof stored[field] === "string" && stored[field] !== "");
+  return isWhole ? (stored as GuestCallSession) : null;
 }
 
-/** Each link has a guest of its own. */
+/** Each link has a guest of its own. Without storage a reload asks for the name again. */
 const keyOf = (secret: string) => `ulmera:guest-call:${secret}`;
 
-/** Without storage a reload asks for the name again. */
-function withStorage<Result>(use: (storage: Storage) => Result): Result | null {
-  try {
-    return use(sessionStorage);
-  } catch {
-    return null;
-  }
-}
-
 export const readGuestCallSession = (secret: string): GuestCallSession | null =>
-  parseGuestCallSession(withStorage((storage) => storage.getItem(keyOf(secret))));
+  parseGuestCallSession(tabTexts.read(keyOf(secret)));
 
 export const saveGuestCallSession = (secret: string, session: GuestCallSession): void =>
-  void withStorage((storage) => storage.setItem(keyOf(secret), JSON.stringify(session)));
+  tabTexts.write(keyOf(secret), JSON.stringify(session));
 
-export const clearGuestCallSession = (secret: string): void =>
-  void withStorage((storage) => storage.removeItem(keyOf(secret)));
+export const clearGuestCallSession = (secret: string): void => tabTexts.write(keyOf(secret), null);
 
 const guestName = new PersistedValue<string>("ulmera:guest-name", {
   parse: (text) => text ?? "",

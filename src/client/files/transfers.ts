@@ -1,4 +1,6 @@
 import { isRecord } from "@/lib/is-record";
+import { parseJson } from "@/lib/parse-json";
+import { deviceTexts } from "@/lib/store/kept-texts";
 import { TableStore } from "@/lib/store/table-store";
 
 /** A file on its way, or one that has arrived. */
@@ -77,24 +79,16 @@ const finished = (): [string, Transfer][] =>
   [...transfers.entries()].filter(([, { state }]) => state !== "active");
 
 function readHistory(): [string, Transfer][] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(historyKey) ?? "{}");
-    const entries = isRecord(stored) ? Object.entries(stored) : [];
-    return entries.filter((entry): entry is [string, Transfer] => isRecord(entry[1]));
-  } catch {
-    return [];
-  }
+  const stored = parseJson(deviceTexts.read(historyKey));
+  const entries = isRecord(stored) ? Object.entries(stored) : [];
+  return entries.filter((entry): entry is [string, Transfer] => isRecord(entry[1]));
 }
 
 function writeHistory(): void {
   const newest = finished()
     .sort(([, a], [, b]) => b.startedAtMs - a.startedAtMs)
     .slice(0, TRANSFER_HISTORY_LIMIT);
-  try {
-    localStorage.setItem(historyKey, JSON.stringify(Object.fromEntries(newest)));
-  } catch {
-    // Storage is full or switched off: the list holds until the page is closed.
-  }
+  deviceTexts.write(historyKey, JSON.stringify(Object.fromEntries(newest)));
 }
 
 // All tabs write the one history: a tab that didn't follow it would drop what the others have added.

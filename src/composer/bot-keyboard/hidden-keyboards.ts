@@ -1,4 +1,5 @@
 import type { Message_ReplyKeyboard } from "@proto/ulmera/v1/domain/timeline_pb";
+import { deviceTexts } from "@/lib/store/kept-texts";
 
 const storageKey = (chatId: string) => `ulmera:bot-keyboard-hidden:${chatId}`;
 
@@ -8,21 +9,9 @@ export const botKeyboardFingerprint = (
   { oneTime, rows }: Pick<Message_ReplyKeyboard, "oneTime" | "rows">,
 ): string => JSON.stringify([botId, oneTime, rows.map(({ buttons }) => buttons)]);
 
-/** The keyboard that the user hid in a chat. */
-export function readHiddenBotKeyboard(chatId: string): string | null {
-  try {
-    return localStorage.getItem(storageKey(chatId));
-  } catch {
-    // Storage is switched off: after a reload every keyboard shows again.
-    return null;
-  }
-}
+/** The keyboard that the user hid in a chat. Without storage every one shows after a reload. */
+export const readHiddenBotKeyboard = (chatId: string): string | null =>
+  deviceTexts.read(storageKey(chatId));
 
-export function writeHiddenBotKeyboard(chatId: string, fingerprint: string | null): void {
-  try {
-    if (fingerprint === null) localStorage.removeItem(storageKey(chatId));
-    else localStorage.setItem(storageKey(chatId), fingerprint);
-  } catch {
-    // As above.
-  }
-}
+export const writeHiddenBotKeyboard = (chatId: string, fingerprint: string | null): void =>
+  deviceTexts.write(storageKey(chatId), fingerprint);

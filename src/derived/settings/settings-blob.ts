@@ -1,6 +1,7 @@
 import type { UserSettings } from "@proto/ulmera/v1/domain/user_pb";
 import { clientAtom, ulmera } from "@/client/current-client";
 import { isRecord } from "@/lib/is-record";
+import { parseJson } from "@/lib/parse-json";
 import { derived } from "@/lib/store/derived";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
 import { perClient } from "../per-client";
@@ -18,12 +19,8 @@ const noBlob: SettingsBlob = {};
 
 /** Whatever isn't an object counts as an empty one. */
 function parseBlob(settings: UserSettings | null): SettingsBlob {
-  try {
-    const blob: unknown = JSON.parse(new TextDecoder().decode(settings?.app));
-    return isRecord(blob) ? blob : noBlob;
-  } catch {
-    return noBlob;
-  }
+  const blob = parseJson(new TextDecoder().decode(settings?.app));
+  return isRecord(blob) ? blob : noBlob;
 }
 
 type Unsaved = {

@@ -1,4 +1,5 @@
 import { isRecord } from "@/lib/is-record";
+import { parseJson } from "@/lib/parse-json";
 import { type ApiOperation, iamApi } from "../api-paths";
 import { iamStorageKey } from "../client-identity";
 import { IamHttpClient } from "../http-client";
@@ -33,14 +34,10 @@ const isState = (value: unknown): value is SecurityFlowState =>
   isRecord(value) && Array.isArray(value.next_actions) && typeof value.version === "number";
 
 function parseExchange(text: string | null): Exchange | null {
-  try {
-    const value: unknown = JSON.parse(text ?? "");
-    return isRecord(value) && typeof value.token === "string" && typeof value.key === "string"
-      ? { token: value.token, key: value.key }
-      : null;
-  } catch {
-    return null;
-  }
+  const value = parseJson(text);
+  return isRecord(value) && typeof value.token === "string" && typeof value.key === "string"
+    ? { token: value.token, key: value.key }
+    : null;
 }
 
 const newExchangeKey = () =>

@@ -1,4 +1,6 @@
 import { clamp } from "../clamp";
+import { parseJson } from "../parse-json";
+import { deviceTexts } from "./kept-texts";
 import { ValueStore } from "./value-store";
 
 export type TextCodec<T> = {
@@ -13,6 +15,15 @@ export const onOff = (isOnAtFirst: boolean): TextCodec<boolean> => ({
   parse: (text) => (isOnAtFirst ? text !== "false" : text === "true"),
   format: String,
 });
+
+/** A list of names or signs. */
+export const textList: TextCodec<readonly string[]> = {
+  parse(text) {
+    const list = parseJson(text);
+    return Array.isArray(list) ? list.filter((entry) => typeof entry === "string") : [];
+  },
+  format: (list) => (list.length === 0 ? null : JSON.stringify(list)),
+};
 
 /** How large something is, within its limits. */
 export const sizeWithin = (
@@ -35,7 +46,7 @@ export class PersistedValue<T> extends ValueStore<T> {
   readonly #codec: TextCodec<T>;
 
   constructor(key: string, codec: TextCodec<T>, { followsTabs = true } = {}) {
-    super(codec.parse(readText(key)));
+    super(codec.parse(deviceTexts.read(key)));
     this.#key = key;
     this.#codec = codec;
     if (typeof window === "undefined" || !followsTabs) return;
@@ -45,26 +56,17 @@ export class PersistedValue<T> extends ValueStore<T> {
     });
     window.addEventListener("pageshow", (event) => {
       // A page from the back-forward cache slept through the events of the others.
-      if (event.persisted) super.set(codec.parse(readText(key)));
+      if (event.persisted) this.readAgain();
     });
   }
 
   override set(value: T): void {
-    try {
-      const text = this.#codec.format(value);
-      if (text === null) localStorage.removeItem(this.#key);
-      else localStorage.setItem(this.#key, text);
-    } catch {
-      // Storage is full or switched off: the value holds until the page is closed.
-    }
+    deviceTexts.write(this.#key, this.#codec.format(value));
     super.set(value);
   }
-}
 
-function readText(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
+  /** What is stored now counts, whoever wrote it. */
+  readAgain(): void {
+    super.set(this.#codec.parse(deviceTexts.read(this.#key)));
   }
 }

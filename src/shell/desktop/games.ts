@@ -5,6 +5,7 @@ import { hasDesktopBridge, supportsGamesWatcher } from "@/lib/desktop";
 import type { RunningGame } from "@/lib/desktop-channels";
 import { isRecord } from "@/lib/is-record";
 import { once } from "@/lib/once";
+import { parseJson } from "@/lib/parse-json";
 import { SingleFlight } from "@/lib/single-flight";
 import { derived } from "@/lib/store/derived";
 import { useValue } from "@/lib/store/hooks";
@@ -34,12 +35,8 @@ export const gameExclusions = new PersistedValue<readonly GameExclusion[]>(
   "ulmera:game-exclusions",
   {
     parse(text) {
-      try {
-        const stored: unknown = JSON.parse(text ?? "[]");
-        return Array.isArray(stored) ? stored : [];
-      } catch {
-        return [];
-      }
+      const stored = parseJson(text);
+      return Array.isArray(stored) ? stored : [];
     },
     format: JSON.stringify,
   },

@@ -1,4 +1,5 @@
 import { isRecord } from "@/lib/is-record";
+import { parseJson } from "@/lib/parse-json";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import { receiveUpdateState } from "./updates";
 
@@ -16,12 +17,7 @@ export const MOCK_INSTALL_DELAY_MS = 3000;
 const tickMs = 250;
 
 function parseMock(text: string | null): UpdateMock {
-  let stored: unknown = null;
-  try {
-    stored = JSON.parse(text ?? "null");
-  } catch {
-    // Damaged: as if there were none.
-  }
+  const stored = parseJson(text);
   const { enabled, version, releaseNotes, phase } = isRecord(stored) ? stored : {};
   return {
     enabled: Boolean(enabled),

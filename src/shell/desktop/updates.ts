@@ -4,6 +4,7 @@ import { appVersion } from "@/lib/app-config";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { type UpdateState, updatePhases } from "@/lib/desktop-channels";
 import { isRecord } from "@/lib/is-record";
+import { deviceTexts } from "@/lib/store/kept-texts";
 import { ValueStore } from "@/lib/store/value-store";
 import { invokeDesktop } from "@/telemetry/invoke-desktop";
 
@@ -55,11 +56,7 @@ const lastRunKey = "ulmera:app-version:last-run";
 export function installUpdate(): void {
   if (!hasDesktopBridge) return;
   const { version, releaseNotes: notes = "" } = updaterState.get();
-  try {
-    if (version) localStorage.setItem(pendingKey, JSON.stringify({ version, notes }));
-  } catch {
-    // The new version then starts without telling what is new.
-  }
+  if (version) deviceTexts.write(pendingKey, JSON.stringify({ version, notes }));
   invokeDesktop("install_update_native").catch(() => {});
 }
 

@@ -1,6 +1,7 @@
 import { settingsBlob, updateSettingsBlob } from "@/derived/settings/settings-blob";
 import type { KeyTail } from "@/i18n/keys";
 import { isRecord } from "@/lib/is-record";
+import { parseJson } from "@/lib/parse-json";
 import { derived } from "@/lib/store/derived";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import type { Readable } from "@/lib/store/value-store";
@@ -102,12 +103,8 @@ export function parseHotkeyOverrides(stored: unknown): HotkeyOverrides {
 /** The keys of this device alone; null while it shares those of the user's other ones. */
 const ownOverrides = new PersistedValue<HotkeyOverrides | null>("ulmera:device-hotkeys", {
   parse(text) {
-    try {
-      const stored: unknown = JSON.parse(text ?? "null");
-      return stored === null ? null : parseHotkeyOverrides(stored);
-    } catch {
-      return null;
-    }
+    const stored = parseJson(text) ?? null;
+    return stored === null ? null : parseHotkeyOverrides(stored);
   },
   format: (overrides) => overrides && JSON.stringify(overrides),
 });

@@ -1,21 +1,9 @@
-import { PersistedValue } from "@/lib/store/persisted-value";
+import { PersistedValue, textList } from "@/lib/store/persisted-value";
 
 const maxRecent = 32;
 
-function parse(text: string | null): readonly string[] {
-  try {
-    const list: unknown = JSON.parse(text ?? "[]");
-    return Array.isArray(list) ? list.filter((emoji) => typeof emoji === "string") : [];
-  } catch {
-    return [];
-  }
-}
-
 /** The emoji used last, newest first; kept on this device. */
-export const recentEmoji = new PersistedValue<readonly string[]>("ulmera:recent-emoji", {
-  parse,
-  format: (list) => JSON.stringify(list),
-});
+export const recentEmoji = new PersistedValue("ulmera:recent-emoji", textList);
 
 export function addRecentEmoji(emoji: string): void {
   const others = recentEmoji.get().filter((other) => other !== emoji);

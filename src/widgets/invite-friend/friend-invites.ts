@@ -5,6 +5,7 @@ import { iamClient } from "@/identity/identity";
 import { distributionMode, releaseCycle } from "@/identity/public-config";
 import { appConfig } from "@/lib/app-config";
 import { isRecord } from "@/lib/is-record";
+import { parseJson } from "@/lib/parse-json";
 import { derived } from "@/lib/store/derived";
 import { useValue } from "@/lib/store/hooks";
 import { PersistedValue } from "@/lib/store/persisted-value";
@@ -15,12 +16,7 @@ import { pageLog } from "@/telemetry/page-log";
 type Mock = { readonly enabled: boolean; readonly remaining: number };
 
 export function parseFriendInvitesMock(text: string | null): Mock {
-  let stored: unknown = null;
-  try {
-    stored = JSON.parse(text ?? "null");
-  } catch {
-    // Somebody wrote it by hand.
-  }
+  const stored = parseJson(text);
   const { enabled, remaining } = isRecord(stored) ? stored : {};
   const isCount = typeof remaining === "number" && remaining >= 0;
   return { enabled: Boolean(enabled), remaining: isCount ? Math.floor(remaining) : 3 };

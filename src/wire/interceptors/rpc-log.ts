@@ -1,14 +1,11 @@
+import { deviceTexts } from "@/lib/store/kept-texts";
 import type { Interceptor } from "../rpc-call";
 
 /** Developers switch the log on for their own browser; the global flag wins over the stored key. */
 export function isRpcLogEnabled(): boolean {
   const flag = (globalThis as { __ULMERA_RPC_LOG__?: unknown }).__ULMERA_RPC_LOG__;
   if (typeof flag === "boolean") return flag;
-  try {
-    return localStorage.getItem("ulmera:rpclog") === "1";
-  } catch {
-    return false;
-  }
+  return deviceTexts.read("ulmera:rpclog") === "1";
 }
 
 /** Writes calls to the console, one pair of lines for each, however often it is tried. */
