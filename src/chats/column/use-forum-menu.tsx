@@ -4,6 +4,7 @@ import { ulmera } from "@/client/current-client";
 import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import type { KeyTail } from "@/i18n/keys";
+import { quietly } from "@/lib/quietly";
 import { useDerived } from "@/lib/store/hooks";
 import { closeWhile } from "@/shell/links/show-chat";
 import { administerChat, createTopic } from "@/shell/requests/chats";
@@ -13,9 +14,6 @@ import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { toastError } from "@/ui/overlays/toast-error";
 import { muteEntries } from "@/widgets/mute-entries";
-
-/** A switch that stays as it was says enough. */
-const quietly = (work: Promise<unknown>) => void work.catch(() => {});
 
 /** What can be done with an open forum. */
 export function useForumMenu(forumId: string): readonly ActionMenuItem[] {

@@ -5,6 +5,7 @@ import { chatRow } from "@/derived/chats/chat-list";
 import { chatPermissions } from "@/derived/chats/permissions";
 import { translate } from "@/i18n/i18n";
 import type { KeyTail } from "@/i18n/keys";
+import { quietly } from "@/lib/quietly";
 import { administerChat } from "@/shell/requests/chats";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import type { useConfirm } from "@/ui/overlays/ConfirmProvider";
@@ -12,9 +13,6 @@ import type { MenuOfRow } from "@/widgets/ListMenu";
 
 const text = (name: KeyTail<"ulmera.left.forumTopics.contextMenu.">) =>
   translate(`ulmera.left.forumTopics.contextMenu.${name}`);
-
-/** A refusal shows by itself: the topic stays as it was. */
-const quietly = (work: Promise<unknown>) => void work.catch(() => {});
 
 async function remove(topicId: string, confirm: ReturnType<typeof useConfirm>): Promise<void> {
   const isSure = await confirm({

@@ -4,6 +4,7 @@ import { saveMediaFile } from "@/client/files/save-media-file";
 import { revealInFolder, savedPaths } from "@/client/files/saved-paths";
 import { wordsRowOf } from "@/derived/messages/album";
 import type { MessageRow } from "@/derived/messages/message-row";
+import { quietly } from "@/lib/quietly";
 import { uuidToString } from "@/schema/ids";
 import { setSearchQuery } from "@/shell/navigation/navigation-state";
 import { openThreadPanel } from "@/shell/navigation/right-panel";
@@ -15,9 +16,6 @@ import { lastMessagePreview } from "@/text/previews";
 import { copyText } from "@/ui/copy-text";
 import type { ContextTarget } from "./context-target";
 import type { MenuEntry } from "./menu-entries";
-
-/** The message shows what becomes of it. */
-const quietly = (work: Promise<unknown>) => void work.catch(() => {});
 
 /** The file under the pointer, else the message's first one. */
 export function fileOfMenu(

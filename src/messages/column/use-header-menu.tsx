@@ -18,6 +18,7 @@ import { canManageEvents } from "@/derived/messages/capabilities";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
 import { useTranslate } from "@/i18n/i18n";
 import type { KeyTail } from "@/i18n/keys";
+import { quietly } from "@/lib/quietly";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
@@ -32,9 +33,6 @@ import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { toastError } from "@/ui/overlays/toast-error";
 import { muteEntries } from "@/widgets/mute-entries";
-
-/** A refused change shows by itself: everything stays as it was. */
-const quietly = (work: Promise<unknown>) => void work.catch(() => {});
 
 /** What can be done with an open chat. */
 export function useHeaderMenu(

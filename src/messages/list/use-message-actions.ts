@@ -4,10 +4,8 @@ import { albumOf } from "@/derived/messages/album";
 import type { MessageRow } from "@/derived/messages/message-row";
 import { timelineRows } from "@/derived/messages/timeline-rows";
 import { useTranslate } from "@/i18n/i18n";
+import { quietly } from "@/lib/quietly";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
-
-/** A failure shows in the message itself, which stays as it was. */
-const quietly = (work: Promise<unknown>) => void work.catch(() => {});
 
 const gone = () => true;
 
