@@ -1,7 +1,8 @@
 import type { Clock } from "../core/clock";
 import type { Database } from "../core/database";
 import type { Caller } from "../core/methods";
-import { hashWith, sameText, secretKey } from "../core/secrets";
+import { secretKey } from "../core/secrets";
+import { readClaims, signClaims } from "../core/signed-claims";
 
 /** Sessions that were ended; their access tokens stay well-formed until they expire. */
 export const tokenLayout = `
@@ -14,9 +15,6 @@ type NewToken = Caller & {
   /** How often the session's refresh token had been replaced; 0 where there is none. */
   round?: number;
 };
-
-const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString("base64url");
-const header = encode({ alg: "HS256", typ: "JWT" });
 
 /** Makes and reads access tokens: JWTs whose `sid` also the client reads. */
 export class AccessTokens {
@@ -38,18 +36,14 @@ export class AccessTokens {
 
   makeToken({ userId, sessionId, kind, expiresAtMs, round = 0 }: NewToken): string {
     const claims: Claims = { sub: userId, sid: sessionId, kind, exp: expiresAtMs / 1000, round };
-    const signed = `${header}.${encode(claims)}`;
-    return `${signed}.${hashWith(this.#key, signed)}`;
+    return signClaims(this.#key, claims);
   }
 
   /** Who shows the token; null when it is malformed, forged or expired. */
   readToken(token: string): Caller | null {
-    const end = token.lastIndexOf(".");
-    const signed = token.slice(0, end);
-    if (!sameText(token.slice(end + 1), hashWith(this.#key, signed))) return null;
-    // Only this class signs with the key, so what follows is as `makeToken` wrote it.
-    const payload = Buffer.from(signed.slice(header.length + 1), "base64url").toString();
-    const { sub, sid, kind, exp, round } = JSON.parse(payload) as Claims;
+    const claims = readClaims<Claims>(this.#key, token);
+    if (!claims) return null;
+    const { sub, sid, kind, exp, round } = claims;
     if (exp * 1000 <= this.#clock.now() || round <= (this.#expired.get(sid) ?? -1)) return null;
     if (round > (this.#shown.get(sid) ?? -1)) {
       this.onFirstUse(sid, round);
