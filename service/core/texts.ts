@@ -34,8 +34,12 @@ export function plainLine(text: string): string {
   return visible.test(line) ? line : "";
 }
 
+/** Signs for each letter of a name, the hidden ones included: an emoji takes up to a dozen. */
+const SIGNS = 16;
+
 /** A name or title: one line that says something. */
 export function nameOf(text: string, longest: number): string {
+  if (text.length > SIGNS * longest) throw invalid(`a name has more than ${longest} characters`);
   const name = textOf(plainLine(text), longest);
   if (!name) throw invalid("a name is missing");
   return name;

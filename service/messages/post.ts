@@ -34,7 +34,10 @@ export function postMessage(
   tx.tables.timelines.put({ ...timeline, lastMsgId: message.msgId }, idText(chat.id));
   tx.tables.messages.put(message);
   tx.toTimeline(timelineId, { case: "messageSent", value: { message } });
-  tellAbsentMembers(tx, chat, timelineId, senderId);
+  // Once for all messages of the call: a large group has many members to look at.
+  tx.atEnd(`absent ${timelineId} ${senderId}`, () =>
+    tellAbsentMembers(tx, chat, timelineId, senderId),
+  );
   return message;
 }
 
