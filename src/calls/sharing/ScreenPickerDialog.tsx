@@ -5,6 +5,7 @@ import type { ScreenSource } from "@/lib/desktop-channels";
 import { useValue } from "@/lib/store/hooks";
 import { screenShareEnabledStore } from "@/media/local-media";
 import { Button } from "@/ui/controls/Button";
+import { SegmentedControl } from "@/ui/controls/SegmentedControl";
 import { Dialog, DialogContent } from "@/ui/overlays/Dialog";
 import {
   DialogDescription,
@@ -14,7 +15,6 @@ import {
 } from "@/ui/overlays/DialogParts";
 import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
 import { checkAppAudioSupport } from "./app-audio";
-import { GlidingChoice } from "./GlidingChoice";
 import { ScreenSourceGrid } from "./ScreenSourceGrid";
 import {
   SCREEN_PICKER_TABS,
@@ -100,8 +100,8 @@ function Picker({ sources }: { sources: readonly ScreenSource[] }) {
         <DialogDescription>{t("ulmera.calls.screenPicker.description")}</DialogDescription>
       </DialogHeader>
       <div className="mt-4 mb-2 flex flex-wrap justify-between gap-2">
-        <GlidingChoice
-          label={t("ulmera.calls.screenPicker.title")}
+        <SegmentedControl
+          aria-label={t("ulmera.calls.screenPicker.title")}
           value={tab}
           options={SCREEN_PICKER_TABS.filter((one) => hasAppAudio || one !== "audio-only").map(
             (value) => ({ value, label: tabTexts[value] }),
@@ -109,8 +109,8 @@ function Picker({ sources }: { sources: readonly ScreenSource[] }) {
           onChange={openTab}
         />
         {tab !== "audio-only" && (
-          <GlidingChoice
-            label={t("ulmera.calls.screenPicker.audioSource")}
+          <SegmentedControl
+            aria-label={t("ulmera.calls.screenPicker.audioSource")}
             value={audio}
             options={[
               { value: "none", label: t("ulmera.calls.screenPicker.audioOff") },

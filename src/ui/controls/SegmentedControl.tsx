@@ -5,7 +5,7 @@ import { focusRing } from "./styles";
 
 type Props<Value extends string> = {
   value: Value;
-  options: readonly { value: Value; label: ReactNode }[];
+  options: readonly { value: Value; label: ReactNode; disabled?: boolean }[];
   /** Also called with the value that is already chosen. */
   onChange: (value: Value) => void;
   disabled?: boolean;
@@ -22,6 +22,10 @@ const highlights = {
   },
   soft: { under: "bg-primary-soft", text: "aria-pressed:text-primary-soft-foreground" },
 };
+
+/** A spring that comes to rest without a bounce: stiffness 480, damping 38, mass 0.7. */
+const glide =
+  "linear(0, 0.138, 0.369, 0.571, 0.721, 0.822, 0.889, 0.931, 0.958, 0.974, 0.984, 0.99, 1)";
 
 /** A row of equally wide buttons of which one is chosen. */
 export function SegmentedControl<Value extends string>({
@@ -41,22 +45,24 @@ export function SegmentedControl<Value extends string>({
       data-slot="segmented-control"
       {...useFieldGroupProps()}
       className={cn(
-        "relative inline-grid auto-cols-fr grid-flow-col rounded-md bg-tint-hover p-0.5 has-disabled:opacity-50",
+        "relative inline-grid auto-cols-fr grid-flow-col rounded-md bg-tint-hover p-0.5",
+        disabled && "opacity-50",
         className,
       )}
       {...props}
     >
       {chosen >= 0 && (
-        // Slides to what is chosen.
+        // Glides to what is chosen.
         <span
           aria-hidden="true"
           className={cn(
-            "absolute inset-y-0.5 left-0.5 rounded-sm duration-180 ease-out motion-safe:transition-transform",
+            "absolute inset-y-0.5 left-0.5 rounded-sm duration-300 motion-safe:transition-transform",
             highlights[highlight].under,
           )}
           style={{
             width: `calc((100% - 0.25rem) / ${options.length})`,
             transform: `translateX(${chosen * 100}%)`,
+            transitionTimingFunction: glide,
           }}
         />
       )}
@@ -64,11 +70,12 @@ export function SegmentedControl<Value extends string>({
         <button
           key={option.value}
           type="button"
-          disabled={disabled}
+          disabled={disabled || option.disabled}
           aria-pressed={option.value === value}
           onClick={() => onChange(option.value)}
           className={cn(
             "relative h-7 truncate rounded-sm px-3 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
+            option.disabled && "pointer-events-none opacity-50",
             // A phone has room for two short lines, not for a long one.
             "in-data-sheet:h-10 in-data-sheet:whitespace-normal in-data-sheet:px-1.5 in-data-sheet:leading-4",
             highlights[highlight].text,
