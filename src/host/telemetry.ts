@@ -2,11 +2,11 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { isRecord } from "@/lib/is-record";
+import { messageOf } from "@/lib/message-of";
 import { createDesktopTelemetry } from "@/telemetry/host/client";
 import type { DesktopTelemetry, DesktopTelemetryConfig } from "@/telemetry/host/types";
 import type { Host, HostSetup } from "./context";
 import { readJsonFile } from "./data/json-file";
-import { messageOf } from "./data/session-guard";
 import { handleIpc } from "./messages";
 import type { ToolkitApp } from "./toolkit/types/app";
 

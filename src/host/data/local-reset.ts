@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { messageOf } from "@/lib/message-of";
 import type { Host } from "../context";
 import { handleIpc } from "../messages";
 import { START_MINIMIZED_FLAG } from "../services/autostart";
 import type { StorageKind } from "../toolkit/types/session";
 import { prefsFile } from "./prefs";
-import { messageOf, type SessionGuard } from "./session-guard";
+import type { SessionGuard } from "./session-guard";
 
 export const framePrefsFile = "frame-prefs.json";
 

@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
+import { messageOf } from "@/lib/message-of";
 import { readJsonFile } from "./json-file";
 
 /*
@@ -71,6 +72,3 @@ export class SessionGuard {
     }
   }
 }
-
-export const messageOf = (error: unknown): string =>
-  error instanceof Error ? error.message : String(error);

@@ -2,9 +2,9 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { isRecord } from "@/lib/is-record";
+import { messageOf } from "@/lib/message-of";
 import type { Host } from "../context";
 import { readPrefs, writePrefs } from "../data/prefs";
-import { messageOf } from "../data/session-guard";
 import { handleIpc } from "../messages";
 
 /** Among the arguments of a start that shall stay in the tray. */

@@ -1,8 +1,8 @@
 import type { UpdateState } from "@/lib/desktop-channels";
 import { isRecord } from "@/lib/is-record";
+import { messageOf } from "@/lib/message-of";
 import type { DesktopOperation } from "@/telemetry/host/types";
 import type { Host } from "../context";
-import { messageOf } from "../data/session-guard";
 import { handleIpc, tellPages } from "../messages";
 import type { ToolkitUpdater, UpdateInfo, UpdateProgress } from "../toolkit/types/updater";
 

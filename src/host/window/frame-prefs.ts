@@ -1,10 +1,10 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { FramePrefs } from "@/lib/desktop-channels";
+import { messageOf } from "@/lib/message-of";
 import type { Host } from "../context";
 import { readJsonFile } from "../data/json-file";
 import { framePrefsFile } from "../data/local-reset";
-import { messageOf } from "../data/session-guard";
 
 /** Windows have the system's frame on Linux, unless the user wants the page's own title bar. */
 export const loadFramePrefs = ({ userData }: Host): FramePrefs => ({
