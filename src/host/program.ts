@@ -1,8 +1,7 @@
-import { join } from "node:path";
 import type { Host } from "./context";
-import { relaunch } from "./data/local-reset";
 import { handleIpc, hearPages } from "./messages";
 import { getResourcePath } from "./resources";
+import { relaunch } from "./restart";
 
 const secondFlushMs = 1000;
 
@@ -57,8 +56,3 @@ function kill(pid: number): void {
     // It has ended by itself.
   }
 }
-
-const GUARD_FILE = "session-guard.json";
-
-/** Where the crash history lies. */
-export const guardPath = (userData: string): string => join(userData, GUARD_FILE);

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { messageOf } from "@/lib/message-of";
 import type { Host } from "../context";
 import { handleIpc } from "../messages";
-import { START_MINIMIZED_FLAG } from "../services/autostart";
+import { restartNow } from "../restart";
 import type { StorageKind } from "../toolkit/types/session";
 import { prefsFile } from "./prefs";
 import type { SessionGuard } from "./session-guard";
@@ -82,18 +82,4 @@ export function offerLocalReset(host: Host, guard: SessionGuard): void {
       log("runtime", "warn", `Failed to consume localStorage reset: ${messageOf(error)}`);
     }
   });
-}
-
-/** What this start was called with stays behind: it could hide the new window, or follow an old link. */
-export function relaunch({ toolkit, setup }: Host): void {
-  const args = setup.args
-    .slice(1)
-    .filter((arg) => !arg.startsWith("ulmera://") && arg !== START_MINIMIZED_FLAG);
-  const { APPIMAGE } = setup.env;
-  toolkit.app.relaunch({ args, ...(APPIMAGE && { execPath: APPIMAGE }) });
-}
-
-export function restartNow(host: Host): void {
-  relaunch(host);
-  host.toolkit.app.exit();
 }

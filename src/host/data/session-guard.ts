@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from "node:fs";
-import { dirname } from "node:path";
+import { dirname, join } from "node:path";
 import { messageOf } from "@/lib/message-of";
 import { readJsonFile } from "./json-file";
 
@@ -7,6 +7,11 @@ import { readJsonFile } from "./json-file";
  * Notices that the program keeps crashing: what it stored may be the cause. A run is dirty from its
  * start to its clean end, so the next start sees how the last one went.
  */
+
+const GUARD_FILE = "session-guard.json";
+
+/** Where the crash history lies. */
+export const guardPath = (userData: string): string => join(userData, GUARD_FILE);
 
 export const CRASH_WINDOW_MS = 60 * 60 * 1000;
 export const CRASH_THRESHOLD = 3;
