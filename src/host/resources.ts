@@ -2,19 +2,23 @@ import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Host } from "./context";
 
-/** Finds a file that was shipped with the program, wherever its packager has put it. */
-export function getResourcePath({ toolkit, log }: Host, relative: string): string {
-  const app = toolkit.app.getAppPath();
+/** Where a file lies that was shipped with the program, wherever its packager has put it. */
+export function locateShipped({ toolkit }: Pick<Host, "toolkit">, relative: string) {
+  const { app } = toolkit;
+  const folder = app.getAppPath();
   // Outside of a packaged program there is no such folder.
-  const resources: string = process.resourcesPath ?? app;
-  const roots = [resources, dirname(toolkit.app.getPath("exe")), dirname(app), app];
+  const resources: string = process.resourcesPath ?? folder;
+  const roots = [resources, dirname(app.getPath("exe")), dirname(folder), folder];
   const found = roots.map((root) => join(root, relative)).find((path) => existsSync(path));
-  if (found) {
-    log("runtime", "info", `Found resource: ${relative} at ${found}`);
-    return found;
+  return { path: found ?? join(resources, relative), isThere: found !== undefined };
+}
+
+export function getResourcePath(host: Host, relative: string): string {
+  const { path, isThere } = locateShipped(host, relative);
+  if (isThere) host.log("runtime", "info", `Found resource: ${relative} at ${path}`);
+  else {
+    const message = `Resource NOT found in any known location: ${relative}. Falling back to ${path}`;
+    host.log("runtime", "warn", message);
   }
-  const path = join(resources, relative);
-  const message = `Resource NOT found in any known location: ${relative}. Falling back to ${path}`;
-  log("runtime", "warn", message);
   return path;
 }

@@ -3,6 +3,7 @@ import { createRequire } from "node:module";
 import { delimiter, dirname, join } from "node:path";
 import type { AudioStreamFormat, RunningGame } from "@/lib/desktop-channels";
 import type { Host } from "../context";
+import { locateShipped } from "../resources";
 
 /* The addon is made elsewhere. This is all that the host relies on. */
 
@@ -49,17 +50,11 @@ export type NativeModule = {
 const fileName = "ulmera_native.node";
 
 /** Developers build it beside the sources, packagers put it into "native". */
-export function resolveAddonPath({ toolkit }: Pick<Host, "toolkit">): string {
-  const { app } = toolkit;
-  const folder = app.getAppPath();
-  if (!app.isPackaged) {
-    const debug = join(folder, "build/Debug", fileName);
-    return existsSync(debug) ? debug : join(folder, "build/Release", fileName);
-  }
-  const resources: string = process.resourcesPath ?? folder;
-  const roots = [resources, dirname(app.getPath("exe")), dirname(folder), folder];
-  const places = roots.map((root) => join(root, "native", fileName));
-  return places.find((place) => existsSync(place)) ?? join(resources, "native", fileName);
+export function resolveAddonPath(host: Pick<Host, "toolkit">): string {
+  const { app } = host.toolkit;
+  if (app.isPackaged) return locateShipped(host, join("native", fileName)).path;
+  const debug = join(app.getAppPath(), "build/Debug", fileName);
+  return existsSync(debug) ? debug : join(app.getAppPath(), "build/Release", fileName);
 }
 
 /** Loads the addon when somebody needs it. What failed is tried again the next time. */
