@@ -28,6 +28,7 @@ import {
 import { registerReactionSender, showReaction } from "@/derived/calls/reactions";
 import { mirrorLocalMediaState, sentBy } from "@/media/local-media";
 import { mediaRoomStore } from "@/media/media-room";
+import { playAtChosenVolumes } from "@/media/play-volumes";
 import { type MadeUpParticipant, MadeUpRoom } from "@/media/testing/made-up-room";
 import { CallAttribute } from "@/schema/call-media";
 import { NIL_UUID, randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
@@ -87,6 +88,7 @@ export class MadeUpCall {
     const media = { livekitToken: "", livekitUrl: "", mediaPolicy, soundpackId: null };
     const chatId = options.get("chat") === "no" ? null : this.chatId;
     setCallSession({ callId: this.callId, chatId, ...media });
+    playAtChosenVolumes();
     mediaRoomStore.set(this.room);
     const turnMs = Number(options.get("turns"));
     if (turnMs) setInterval(() => this.passWord(), turnMs);

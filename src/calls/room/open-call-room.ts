@@ -3,6 +3,7 @@ import type { CallSession } from "@/derived/calls/call-session";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { micAwaitedStore, micEnabledStore } from "@/media/local-media";
 import { disconnectReasons, isSending, type MediaRoom, mediaRoomStore } from "@/media/media-room";
+import { playAtChosenVolumes } from "@/media/play-volumes";
 import { loadPart } from "@/shell/stale-code";
 import { pageLog } from "@/telemetry/page-log";
 
@@ -53,6 +54,7 @@ export function openCallRoom(
       if (event.type === "connected") wasIn = true;
       if (event.type === "disconnected") goOut(event.reason);
     });
+    playAtChosenVolumes();
     mediaRoomStore.set(live);
     await live.connect(livekitUrl, livekitToken);
     if (isOver) return;

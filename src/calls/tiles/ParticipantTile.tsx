@@ -4,7 +4,6 @@ import { raisedHandsStore } from "@/derived/calls/raised-hands";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import type { MediaParticipant } from "@/media/media-room";
-import { playAtChosenVolumes } from "@/media/play-volumes";
 import { useQuality, useTrack } from "@/media/use-media-room";
 import { participantStatsSlot } from "@/shell/slots/calls";
 import { Slot } from "@/shell/slots/slot";
@@ -23,8 +22,6 @@ import { TrackVideo } from "./TrackVideo";
 import { isRoomy, useTileSize } from "./tile-size";
 import { usePerson } from "./use-person";
 import { useZoom } from "./use-zoom";
-
-playAtChosenVolumes();
 
 export type ParticipantTileProps = {
   participant: MediaParticipant;
