@@ -15,7 +15,7 @@ export const NameMarks = ({ participant }: { participant: MediaParticipant }) =>
 );
 
 /** Of whoever may give and take others' rights. */
-function ModeratorMark({ userId }: { userId: string }) {
+export function ModeratorMark({ userId }: { userId: string }) {
   const translate = useTranslate();
   const label = translate("ulmera.calls.tile.moderator");
   if (!useIsModerator(userId)) return null;

@@ -4,7 +4,9 @@ import { useRow } from "@/lib/store/hooks";
 import { displayNameOr } from "@/text/names";
 import { Spinner } from "@/ui/controls/Spinner";
 import { Avatar } from "@/ui/peer/Avatar";
+import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { ModeratorMark } from "./NameMarks";
 import { TileBox, TileGround } from "./TileBox";
 import { tilePictures, useTileSize } from "./tile-size";
 
@@ -31,7 +33,7 @@ function Content({ userId, isNew = false }: Props) {
   const name = displayNameOr(user, "");
   return (
     <div className="grid size-full place-content-center justify-items-center px-3 text-center">
-      <span className={isNew ? undefined : "opacity-60"}>
+      <span className={isNew ? "grid" : "grid opacity-60"}>
         {user ? (
           <UserAvatar user={user} size={avatar} />
         ) : (
@@ -39,8 +41,9 @@ function Content({ userId, isNew = false }: Props) {
         )}
       </span>
       {name && size !== "xs" && (
-        <span className="mt-2 max-w-full truncate font-semibold text-(length:--name-text)">
-          {name}
+        <span className="mt-2 flex max-w-full items-center gap-1.5 font-semibold text-(length:--name-text) [&>svg]:size-[1.1em] [&>svg]:stroke-2 [&>svg]:text-primary-text">
+          <DisplayName user={user} />
+          <ModeratorMark userId={userId} />
         </span>
       )}
       {!isNew && (

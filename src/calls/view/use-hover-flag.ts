@@ -18,6 +18,7 @@ const blindTapMs = 350;
 export function useHoverFlag(areControlsHiding: boolean) {
   const [isOn, setOn] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isPointerThere = useRef(false);
   const cameAt = useRef(Number.NEGATIVE_INFINITY);
   useEffect(() => () => clearTimeout(timer.current), []);
   const come = () => {
@@ -33,13 +34,19 @@ export function useHoverFlag(areControlsHiding: boolean) {
     isOn,
     /** For the controls. */
     props: {
-      onPointerEnter: come,
+      onPointerEnter: ({ pointerType }: PointerEvent) => {
+        isPointerThere.current = pointerType !== "touch";
+        come();
+      },
       onPointerLeave: ({ pointerType }: PointerEvent) => {
+        isPointerThere.current = false;
         if (pointerType !== "touch") go();
       },
       onFocus: come,
       onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
-        if (!currentTarget.contains(relatedTarget as Node | null)) go();
+        // A press on a tile of the strip takes the focus out of the bar, and mustn't hide the strip.
+        const isLeft = !currentTarget.contains(relatedTarget as Node | null);
+        if (isLeft && !isPointerThere.current) go();
       },
       onClickCapture: (event: MouseEvent) => {
         const { pointerType } = event.nativeEvent as globalThis.PointerEvent;

@@ -25,7 +25,7 @@ export const popupRow = [
 
 /** Rows that can be checked are lower, with room for the mark at the end. */
 export const popupCheckRow = "min-h-9 pr-9";
-export const popupCheckMark = "absolute right-2.5";
+export const popupCheckMark = "absolute right-2.5 text-primary-text";
 
 /** A row of a sheet, for a finger. */
 export const sheetRow = [
