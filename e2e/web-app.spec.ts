@@ -127,6 +127,11 @@ test("a new version waits for what would go with the page, and comes when that i
   await lookAway();
   await button("Done").click();
   await lookAway();
+  // Whoever reloads by hand is asked.
+  const question = page.waitForEvent("dialog");
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await (await question).dismiss();
+  expect(await isOld(page)).toBe(true);
   await button("Send").click();
 
   await button("Record a voice message").press("Enter");

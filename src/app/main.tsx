@@ -27,6 +27,7 @@ import { startWakeLock } from "./wake-lock";
 /** Starts the app and draws its page, whose texts have come beside its code. */
 export function startApp(texts: Dictionary): void {
   // The order counts, and nothing here waits for the network.
+  addTexts(texts);
   watchStaleChunks();
   if (appTelemetry.active()) {
     void import("./telemetry-states").then((states) => states.registerTelemetryStates());
@@ -49,7 +50,6 @@ export function startApp(texts: Dictionary): void {
   installTheme();
   keepPressesInTurns();
 
-  addTexts(texts);
   const root = document.getElementById("root");
   if (!root) throw new Error("Root element #root not found");
   createRoot(root, renderErrorHooks).render(

@@ -96,7 +96,8 @@ export async function recoverStaleChunk(): Promise<StaleCodeAction> {
   if (isReloading()) return "reload";
   const action = staleChunkDecision(Date.now(), lastReload(), reloadHold.get() !== null);
   if (action === "notify") {
-    toast(translate(holdText()), { id: afterCall });
+    const text = holdText();
+    toast(translate(text), { id: text });
     recoverLater();
   }
   if (action !== "reload") return action;

@@ -50,13 +50,21 @@ export async function reloadNewest(): Promise<void> {
   whenNothingIsLost(() => location.reload());
 }
 
+/** Taking over is told in several ways, and a page that reloads while it reloads may crash. */
+let isReloading = false;
+
 function applyWhenUnseen(): void {
+  if (isReloading) return;
   const isHeld = reloadHold.get() !== null;
   if (pwaUpdateDecision(waiting !== null, isHeld, document.visibilityState) === "wait") return;
   pageLog("pwa", "info", "[pwa] applying pending update in background");
   // An older worker may be busy for minutes. Somebody may look again by then: that is asked anew.
-  if (waiting?.state === "installed") waiting.postMessage(takeOver);
-  else location.reload();
+  if (waiting?.state === "installed") {
+    waiting.postMessage(takeOver);
+    return;
+  }
+  isReloading = true;
+  location.reload();
 }
 
 function follow(registration: ServiceWorkerRegistration): void {

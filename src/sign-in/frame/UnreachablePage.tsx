@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { iamClient } from "@/identity/identity";
 import { SingleFlight } from "@/lib/single-flight";
+import { reloadHold } from "@/shell/reload-hold";
 import { Button } from "@/ui/controls/Button";
 import { AuthPageShell } from "./AuthPageShell";
 
@@ -13,7 +14,7 @@ const restartWhenReachable = () =>
   asking.run("config", async () => {
     try {
       const { data } = await iamClient.config.getPublicConfig(true);
-      if (data) location.reload();
+      if (data && reloadHold.get() === null) location.reload();
     } catch {
       // Still out of reach.
     }
