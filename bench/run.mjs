@@ -3,7 +3,7 @@ import { findChromium } from "../scripts/chromium.mjs";
 import { run, runTool } from "../scripts/setup.mjs";
 
 const service = ["--config", "vite.service.config.ts", "--outDir", "dist/bench"];
-for (const name of ["sync", "chat-rows", "telemetry"]) {
+for (const name of ["sync", "chat-rows", "telemetry", "service"]) {
   runTool("vite", ["build", ...service, "--ssr", `bench/${name}.ts`, "--logLevel", "warn"]);
   run("node", ["--expose-gc", `dist/bench/${name}.js`]);
 }

@@ -1,6 +1,5 @@
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
-import type { LongCall } from "../core/methods";
-import type { Steps } from "../core/turns";
+import type { Transaction } from "../core/transaction";
 
 const titleIn = (table: "polls" | "todos") => `coalesce((SELECT words FROM ${table}
   WHERE ${table}.timeline = messages.timeline AND ${table}.message = messages.id), '')`;
@@ -38,9 +37,8 @@ export const searchLayout = `
     BEGIN ${index("timeline = new.timeline AND id = new.message")} END;
 `;
 
-const MOST_TRIPLES = 40;
-/** Rows that one step goes through, and how many finds are worth a look at each. */
-const STEP = 100_000;
+const MOST_TRIPLES = 20;
+/** So many finds are worth a look at each. */
 const FEW = 2000;
 
 /** Three letters in a row of all words, as the index is asked for them; "" for shorter words. */
@@ -56,30 +54,13 @@ function triplesOf(words: readonly string[]): string {
 }
 
 /** The rows of all messages that may hold the words, when they are few; else null. */
-export function* fewRowsWith(
-  { look }: Pick<LongCall, "look">,
-  words: readonly string[],
-): Steps<number[] | null> {
+export function fewRowsWith({ database }: Transaction, words: readonly string[]): number[] | null {
   const triples = triplesOf(words);
   if (!triples) return null;
-  const newest = look(({ database }) =>
-    database.one<{ row: number | null }>("SELECT max(rowid) AS row FROM messages"),
+  const rows = database.all<{ row: number }>(
+    "SELECT rowid AS row FROM message_words WHERE message_words MATCH ? LIMIT ?",
+    triples,
+    FEW + 1,
   );
-  const rows: number[] = [];
-  for (let last = newest?.row ?? 0; last > 0; last -= STEP) {
-    const found = look(({ database }) =>
-      database.all<{ row: number }>(
-        `SELECT rowid AS row FROM message_words WHERE message_words MATCH ?
-          AND rowid <= ? AND rowid > ? LIMIT ?`,
-        triples,
-        last,
-        last - STEP,
-        FEW + 1 - rows.length,
-      ),
-    );
-    rows.push(...found.map(({ row }) => row));
-    if (rows.length > FEW) return null;
-    yield;
-  }
-  return rows;
+  return rows.length > FEW ? null : rows.map(({ row }) => row);
 }

@@ -10,11 +10,12 @@ import type { Steps } from "../core/turns";
 import { fewRowsWith, soughtText } from "./search-index";
 
 /**
- * The first value holds the words, each of which may stand anywhere; the next ones the wanted kinds, and
- * whether links among other kinds are wanted too. Service messages, texts without words, are never found.
+ * ?1: the words, each of which may stand anywhere; ?2: the wanted kinds, ?4: whether links among other
+ * kinds are wanted too; ?3: the timelines. Service messages, texts without words, are never found.
  */
 const fits = `deleted = 0 AND (kind <> ${ContentKind.TEXT} OR words <> '')
-  AND (?2 = '[]' OR kind IN (SELECT value FROM json_each(?2)) OR (?3 AND link))
+  AND (?2 = '[]' OR kind IN (SELECT value FROM json_each(?2)) OR (?4 AND link))
+  AND +timeline IN (SELECT value FROM json_each(?3))
   AND (?1 = '[]' OR (SELECT min(instr(sought.words, word.value))
     FROM json_each(?1) AS word, (SELECT ${soughtText} AS words) AS sought))`;
 
@@ -22,6 +23,7 @@ const fits = `deleted = 0 AND (kind <> ${ContentKind.TEXT} OR words <> '')
 const MOST_WORDS = 20;
 /** Messages that one step passes. */
 const STEP = 1000;
+const STEPS_BEFORE_INDEX = 2;
 
 function wordsIn(query: string): string[] {
   const words = query
@@ -79,62 +81,48 @@ const timelinesOf = (tx: Transaction, me: string): string[] =>
 const places = (place: Place) => `(${place.map(() => "?").join(", ")})`;
 
 /**
- * Finds a page of messages, and one more. Rare words lead to their messages; common ones are met soon on
- * the way back from the newest.
+ * Finds a page of messages, and one more. Common words are met soon on the way back from the newest
+ * message; if not, the index may know where all the others are.
  */
 function* found(
-  call: LongCall,
+  { look }: LongCall,
   { query, filters }: SearchMessagesRequest,
   { columns, holds, values }: Order,
   timelines: readonly string[],
   page: Page,
 ): Steps<Message[]> {
-  const { look } = call;
   const words = wordsIn(query);
   const withLinks = filters.includes(ContentKind.LINK) ? 1 : 0;
-  const wanted = [JSON.stringify(words), JSON.stringify(filters), withLinks];
-  // With the sign before it, a column leads to no index.
-  const isWanted = `${fits} AND +timeline IN (SELECT value FROM json_each(?4))`;
+  const wanted = [words, filters, timelines].map((list) => JSON.stringify(list));
   const newestFirst = `ORDER BY ${columns.map((column) => `${column} DESC`).join(", ")}`;
-  const place = `(${columns.join(", ")})`;
-  const rows = yield* fewRowsWith(call, words);
-  if (rows) {
-    return look((tx) =>
-      tx.tables.messages.where(
-        `${isWanted} AND (+${columns.join(", +")}) < ${places(page.after)}
-          AND rowid IN (SELECT value FROM json_each(?)) ${newestFirst} LIMIT ?`,
-        ...wanted,
-        JSON.stringify(timelines),
-        ...page.after,
-        JSON.stringify(rows),
-        page.limit + 1,
-      ),
-    );
-  }
   const messages: Message[] = [];
+  const take = (tx: Transaction, where: string, ...given: SqlValue[]) => {
+    const condition = `${fits} AND ${where} ${newestFirst} LIMIT ?`;
+    const rest = page.limit + 1 - messages.length;
+    messages.push(...tx.tables.messages.where(condition, ...wanted, withLinks, ...given, rest));
+  };
   let before: Place | undefined = page.after;
-  while (before && messages.length <= page.limit) {
+  for (let step = 0; before && messages.length <= page.limit; step++) {
     const last: Place = before;
+    const isBefore = `(${columns.join(", ")}) < ${places(last)}`;
     before = look((tx) => {
+      const rows = step === STEPS_BEFORE_INDEX ? fewRowsWith(tx, words) : null;
+      if (rows) {
+        // With the sign before it, a column leads to no other index.
+        const isOne = `(+${columns.join(", +")}) < ${places(last)}
+          AND rowid IN (SELECT value FROM json_each(?))`;
+        take(tx, isOne, ...last, JSON.stringify(rows));
+        return undefined;
+      }
       const next = tx.database.one<Record<string, string | number>>(
-        `SELECT ${columns.join(", ")} FROM messages WHERE ${holds} AND ${place} < ${places(last)}
+        `SELECT ${columns.join(", ")} FROM messages WHERE ${holds} AND ${isBefore}
           ${newestFirst} LIMIT 1 OFFSET ${STEP}`,
         ...values,
         ...last,
       );
       const end = next && columns.map((column) => next[column] as string | number);
-      messages.push(
-        ...tx.tables.messages.where(
-          `${isWanted} AND ${holds} AND ${place} < ${places(last)}
-            ${end ? `AND ${place} >= ${places(end)}` : ""} ${newestFirst} LIMIT ?`,
-          ...wanted,
-          JSON.stringify(timelines),
-          ...values,
-          ...last,
-          ...(end ?? []),
-          page.limit + 1 - messages.length,
-        ),
-      );
+      const isPassed = end ? `AND (${columns.join(", ")}) >= ${places(end)}` : "";
+      take(tx, `${holds} AND ${isBefore} ${isPassed}`, ...values, ...last, ...(end ?? []));
       return end;
     });
     yield;
