@@ -77,6 +77,12 @@ test("a duplicated tab is one of its own, and takes over only what closed tabs h
   const [again] = await copy.recover("anna");
   await again?.close(true);
   expect(await copy.recover("anna")).toEqual([]);
+
+  // Where nobody had signed in, anybody sends what is left.
+  sessionStorage.clear();
+  const nobodys = await load();
+  await nobodys.close();
+  expect((await copy.recover("anna")).map(({ name }) => name)).toEqual([nobodys.initialName]);
 });
 
 test("records of others' names, or of none, are not trusted", () => {

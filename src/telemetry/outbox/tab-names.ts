@@ -174,11 +174,11 @@ export async function createTabErrorOutboxNames(onError: () => void): Promise<Ta
   return names;
 }
 
-/** The record of another tab, when it has an outbox of that account. */
+/** The record of another tab, when its outbox is of that account, or of nobody: then anybody may send it. */
 function readMirror(mirror: string, account: string): TabErrorOutboxState | null {
   const state = parseTabErrorOutboxState(localStorage.getItem(mirror));
-  const isOurs = state?.active?.account === account && mirror === mirrorPrefix + state.tab;
-  return isOurs ? state : null;
+  const isOurs = (state?.active?.account ?? account) === account;
+  return state && isOurs && mirror === mirrorPrefix + state.tab ? state : null;
 }
 
 async function adopt(
@@ -195,18 +195,19 @@ async function adopt(
     const letGo = release;
     // It may have changed until we had the lock.
     const state = readMirror(mirror, account);
-    if (!state?.active) {
+    const [name, ...others] = state
+      ? [state.active?.name, state.bootstrap, ...state.retired].filter((one) => one !== undefined)
+      : [];
+    if (name === undefined) {
       await letGo();
       return null;
     }
-    const { active, bootstrap, retired } = state;
     return {
-      name: active.name,
+      name,
       async close(deleteIt) {
         try {
           if (!deleteIt) return;
-          const all = [active.name, ...(bootstrap ? [bootstrap] : []), ...retired];
-          await Promise.all(all.map(deleteErrorOutboxDatabases));
+          await Promise.all([name, ...others].map(deleteErrorOutboxDatabases));
           localStorage.removeItem(mirror);
         } catch {
           onError();
