@@ -1,4 +1,5 @@
 import type { ClientWork } from "@/client/tasks/client-work";
+import { countText } from "@/text/count-text";
 
 const waitMs = 400;
 
@@ -19,7 +20,7 @@ export const showUnreadTitle: ClientWork = ({ stores: { readStates } }) => {
   const show = (count: number) => {
     if (count === shown) return;
     shown = count;
-    document.title = count > 0 ? `(${count > 99 ? "99+" : count}) ${baseTitle}` : baseTitle;
+    document.title = count > 0 ? `(${countText(count)}) ${baseTitle}` : baseTitle;
     showOnAppIcon(count);
   };
   const countSoon = () => {

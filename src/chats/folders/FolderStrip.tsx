@@ -3,6 +3,7 @@ import { ARCHIVE_FOLDER_ID, CONTACTS_FOLDER_ID } from "@/derived/chats/chat-list
 import type { FolderTab } from "@/derived/chats/folder-tabs";
 import { useTranslate } from "@/i18n/i18n";
 import { selectFolder } from "@/shell/navigation/navigation-state";
+import { countText } from "@/text/count-text";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { TabStrip } from "@/ui/controls/TabStrip";
@@ -16,9 +17,6 @@ export const systemFolderIcons: Partial<Record<string, LucideIcon>> = {
   [ARCHIVE_FOLDER_ID]: Archive,
   [CONTACTS_FOLDER_ID]: Users,
 };
-
-/** Up to "99+". */
-export const countText = (count: number): string => (count > 99 ? "99+" : String(count));
 
 /** The folders in a line above the list. */
 export function FolderStrip({ tabs, activeId }: FolderTabsProps) {

@@ -1,4 +1,5 @@
 import type { ComponentProps } from "react";
+import { countText } from "@/text/count-text";
 import { cn } from "@/ui/cn";
 
 const variants = {
@@ -40,5 +41,5 @@ export function Badge({ variant = "primary", isRinged = false, className, ...pro
 /** How many, up to "99+"; nothing for none. */
 export function CountBadge({ count, ...props }: BadgeProps & { count: number }) {
   if (count <= 0) return null;
-  return <Badge {...props}>{count > 99 ? "99+" : count}</Badge>;
+  return <Badge {...props}>{countText(count)}</Badge>;
 }

@@ -1,5 +1,6 @@
 import { motion } from "motion/react";
 import { type ReactNode, useState } from "react";
+import { countText } from "@/text/count-text";
 import { cn } from "@/ui/cn";
 import { Badge } from "@/ui/controls/Badge";
 
@@ -55,7 +56,7 @@ function Count({ count, isUrgent }: { count: number; isUrgent: boolean }) {
       transition={{ duration: 0.2 }}
       className="flex"
     >
-      <Badge variant={isUrgent ? "accent" : "quiet"}>{count > 99 ? "99+" : count}</Badge>
+      <Badge variant={isUrgent ? "accent" : "quiet"}>{countText(count)}</Badge>
     </motion.span>
   );
 }
