@@ -83,15 +83,15 @@ export const callMethods = (media: Media, rooms: MediaRooms): Handlers<typeof Ca
     };
   },
 
-  /** Changes nothing for somebody who goes on talking on another device. */
+  /** Changes nothing for somebody who goes on talking on another device or in another tab. */
   leaveCall({ tx, me, caller }, { callId }) {
     const place = requireCall(tx, callId);
     const room = idText(callId);
-    const session = seatOf(tx, room, me)?.session;
-    if (session !== caller?.sessionId) return {};
+    const seat = seatOf(tx, room, me);
+    if (seat?.session !== caller?.sessionId) return {};
     const inRoom = rooms.seatOf(room, me);
-    // Joining here was given up before the other device had to make way.
-    if (inRoom && inRoom.session !== session) giveBackSeat(tx, room, me, inRoom);
+    // Joining here was given up before the other device, or tab, had to make way.
+    if (inRoom && inRoom.id !== seat?.id) giveBackSeat(tx, room, me, inRoom);
     else leaveCall(tx, place, me);
     return {};
   },

@@ -30,9 +30,14 @@ const isListed = async () =>
 
 /** One of Anna's devices, with a session and a page of its own. */
 class Device {
-  readonly #user = { id: anna.id, ...service.identity.createSession(anna) };
+  readonly #user: Pick<TestUser, "id" | "sessionId">;
   #pass: Pass | undefined;
   page: TestPage | undefined;
+
+  /** Another tab of a device shares its session. */
+  constructor(device?: Device) {
+    this.#user = device ? device.#user : { id: anna.id, ...service.identity.createSession(anna) };
+  }
 
   async asks(): Promise<void> {
     this.#pass = await service.as(this.#user).call.joinCall({ callId: chat.callId });
@@ -63,6 +68,8 @@ test.each([
   ["laptop joins, phone joins, laptop joins, phone leaves", "laptop"],
   ["laptop joins, phone joins, phone leaves", ""],
   ["laptop joins, phone asks, phone leaves, laptop breaks, laptop returns", "laptop"],
+  ["laptop joins, phone asks, laptop breaks, laptop returns", "laptop"],
+  ["laptop joins, tab asks, tab leaves, laptop breaks, laptop returns", "laptop"],
   ["laptop joins, phone asks, laptop leaves, phone returns", "phone"],
   ["laptop joins, laptop breaks, laptop returns", "laptop"],
   ["laptop joins, laptop breaks, phone joins, laptop returns", "phone"],
@@ -70,9 +77,10 @@ test.each([
   ["laptop joins, laptop breaks, phone joins, phone leaves, laptop returns", ""],
   ["laptop joins, laptop breaks, phone joins, phone breaks, laptop joins, phone returns", "laptop"],
 ])("the call stays where somebody came last: %s", async (steps, where) => {
-  const devices = { laptop: new Device(), phone: new Device() };
+  const laptop = new Device();
+  const devices = { laptop, tab: new Device(laptop), phone: new Device() };
   for (const step of steps.split(", ")) {
-    const [device, does] = step.split(" ") as ["laptop" | "phone", "joins" | "breaks"];
+    const [device, does] = step.split(" ") as [keyof typeof devices, "joins" | "breaks"];
     await devices[device][does]();
   }
   const inCall = () =>

@@ -12,7 +12,7 @@ import {
   setCallSession,
   wasCallLeftBySelf,
 } from "@/derived/calls/call-session";
-import { chatIdOfCall, isInRoster } from "@/derived/calls/roster";
+import { chatIdOfCall } from "@/derived/calls/roster";
 import { trackAnalytics } from "@/identity/analytics";
 import { SingleFlight } from "@/lib/single-flight";
 import { uuidToString } from "@/schema/ids";
@@ -138,16 +138,13 @@ async function join(key: string, ask: Ask, { isBack = false } = {}): Promise<Cal
   const client = ulmera();
   wanted = { key, isBack };
   setCallConnecting(true);
-  return joins.run(key, () =>
-    joinWhileWanted(client, key, ask, isBack).finally(() => leaveLateCalls()),
-  );
+  return joins.run(key, () => joinWhileWanted(client, key, ask).finally(() => leaveLateCalls()));
 }
 
 async function joinWhileWanted(
   client: UlmeraClient,
   key: string,
   ask: Ask,
-  isBack: boolean,
 ): Promise<CallSession | null> {
   const isWanted = () => wanted?.key === key && ulmeraOrNull() === client;
   try {
@@ -155,11 +152,10 @@ async function joinWhileWanted(
     if (activeSession && !wasCallLeftBySelf(activeSession.callId)) leaving = reportEnd("movedOn");
     await leaving;
     if (!isWanted()) return null;
-    // In another tab the user may have been in it all the time; after a reload it was this one.
-    const before = isBack ? new Set<string>() : ownCalls(client);
     const answer = await ask(client);
     if (isWanted()) return open(client, answer);
-    if (ulmeraOrNull() === client && !before.has(answer.callId)) lateCalls.add(answer.callId);
+    // Whoever is in it elsewhere goes on there: the service sees to that.
+    if (ulmeraOrNull() === client) lateCalls.add(answer.callId);
     return null;
   } catch (error) {
     const isByLink = key.startsWith("link:");
@@ -186,15 +182,6 @@ function leaveLateCalls(): void {
       });
   }
   lateCalls.clear();
-}
-
-/** The calls whose rosters the user is in, wherever they take part. */
-function ownCalls({ stores }: UlmeraClient): ReadonlySet<string> {
-  const selfId = stores.selfId.get();
-  const rosters = [...stores.callParticipants.entries()];
-  return new Set(
-    rosters.filter(([, roster]) => isInRoster(roster, selfId)).map(([callId]) => callId),
-  );
 }
 
 function open(client: UlmeraClient, answer: Answer): CallSession {

@@ -191,14 +191,14 @@ test("a late answer leaves the call alone that a link has led into meanwhile", a
   expect([activeId(), client.calls.leave.mock.calls]).toEqual([callX, []]);
 });
 
-test("a cancelled call goes on in the tab where the user has been in it", async () => {
+test("whoever talks on another device gives back the seat that a cancelled call took", async () => {
   setRoster(callX, boris, client.selfId);
   const joining = joinCall(callX);
   await settle();
   cancelJoin();
   await answer(callX);
   expect(await joining).toBeNull();
-  expect(client.calls.leave).not.toHaveBeenCalled();
+  expect(client.calls.leave.mock.calls).toEqual([[callX]]);
 });
 
 test("an answer that comes after the user has signed out opens nothing for the next one", async () => {
