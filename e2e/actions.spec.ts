@@ -145,6 +145,8 @@ test("the keyboard is somewhere after a search, after settings that came with th
   }
   // The list may come after the dialog too.
   await expect(chatButton(page, "Hikes")).toBeVisible();
+  // The last reload may still bring the chats back.
+  await expect(chatButton(page, "Hikes")).toBeVisible();
   await page.keyboard.press("ArrowUp");
   await page.keyboard.press("Enter");
   await expect(composer).toBeFocused();
