@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { LoggerProvider, type ReadableLogRecord } from "@opentelemetry/sdk-logs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createErrorOutbox, MAX_RECORD_BYTES } from "./error-outbox";
+import { createErrorOutbox, MAX_AGE_MS, MAX_RECORD_BYTES } from "./error-outbox";
 
 let directory: string;
 let answer: number;
@@ -86,7 +86,8 @@ test("what is broken, too large, too old or too much is dropped and counted", as
   for (let count = 0; count < 200; count++) outbox.report("many");
   expect(outbox.snapshot()).toMatchObject({ queued: 200, dropped: 5 });
   answer = 1;
-  await vi.advanceTimersByTimeAsync(86_405_000);
+  vi.setSystemTime(Date.now() + MAX_AGE_MS);
+  await vi.advanceTimersByTimeAsync(5000);
   expect(outbox.snapshot()).toMatchObject({ queued: 0, dropped: 205 });
 });
 
