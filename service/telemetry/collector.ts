@@ -1,6 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
+import { OneByOne } from "@/lib/one-by-one";
 import type { Turns } from "../core/turns";
 import type { HttpHandler } from "../http/server";
 import { serveCollected } from "./collector-page";
@@ -26,8 +27,8 @@ export class Telemetry {
   readonly #show: HttpHandler;
   #kept: Export[] = [];
   #arrivingBytes = 0;
-  /** Exports are unpacked and taken one after another, for a small one can unpack to a large one. */
-  #taken: Promise<unknown> = Promise.resolve();
+  /** Never two exports at the same time: a small one can unpack to a large one. */
+  readonly #taking = new OneByOne();
 
   constructor(turns: Turns, names: () => readonly string[]) {
     this.#turns = turns;
@@ -78,13 +79,12 @@ export class Telemetry {
       if (size > LARGEST_BODY) return 413;
       if (size > arriving) return 503;
       const isZipped = request.headers["content-encoding"] === "gzip";
-      const taken = this.#taken.then(async () => {
+      const taken = this.#taking.run(async () => {
         const body = Buffer.concat(chunks);
         const plain = isZipped ? await unzip(body, { maxOutputLength: LARGEST_BODY }) : body;
         await this.#turns.run(this, requireExport(path, plain));
         this.#keep({ path, body: plain });
       });
-      this.#taken = taken.catch(() => {});
       return await taken.then(
         () => 200,
         () => 400,

@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useMemo, useRef } from "react";
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { OneByOne } from "@/lib/one-by-one";
 import { useValue } from "@/lib/store/hooks";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { pageLog } from "@/telemetry/page-log";
@@ -27,8 +28,8 @@ export function useMicPipeline(
     [noiseFilterEnabled, quality, bvc],
   );
   const current = useRef<MicPipeline | null>(null);
-  // One change after another: a late end of one pipeline would end the next.
-  const turn = useRef(Promise.resolve());
+  // A late end of one pipeline would end the next.
+  const [changes] = useState(() => new OneByOne());
   const media = microphone?.media;
   const trackSid = microphone?.sid ?? "";
 
@@ -57,14 +58,14 @@ export function useMicPipeline(
       const publishedDeviceId = media.mediaStreamTrack.getSettings().deviceId;
       log("pipeline attached", { processorName: pipeline.name, publishedDeviceId });
     };
-    turn.current = turn.current.then(attach).catch(fail);
+    changes.run(attach).catch(fail);
     return () => {
       isOver = true;
       current.current = null;
       // The track may be gone.
-      turn.current = turn.current.then(() => media.stopProcessor()).catch(() => {});
+      changes.run(() => media.stopProcessor()).catch(() => {});
     };
-  }, [media, trackSid]);
+  }, [media, trackSid, changes]);
 
   useEffect(() => {
     const change = async () => {
@@ -74,8 +75,8 @@ export function useMicPipeline(
       await pipeline.change(options);
       if (pipeline === current.current) report(pipeline, startedAt, trackSid);
     };
-    turn.current = turn.current.then(change).catch(fail);
-  }, [options, trackSid]);
+    changes.run(change).catch(fail);
+  }, [options, trackSid, changes]);
 
   useEffect(() => micGainStore.listen((percent) => current.current?.setGain(percent)), []);
 }

@@ -1,5 +1,6 @@
 import type { AudioStreamFormat } from "@/lib/desktop-channels";
 import { once } from "@/lib/once";
+import { OneByOne } from "@/lib/one-by-one";
 import { derived } from "@/lib/store/derived";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
 import { screenShareEnabledStore } from "@/media/local-media";
@@ -62,18 +63,13 @@ export function windowHandleFromSourceId(sourceId: string): number | undefined {
   return digits === undefined ? undefined : Number(digits);
 }
 
-let hostTurn: Promise<unknown> = Promise.resolve();
-
-/** One request after another: a stop that overtook a start would leave its capture running. */
-function askInTurn<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-  const turn = hostTurn.then(ask);
-  hostTurn = turn.catch(() => {});
-  return turn;
-}
+/** A stop that overtook a start would leave its capture running. */
+const hostRequests = new OneByOne();
 
 async function startOnHost(candidate: number, name: string): Promise<AudioStreamFormat | null> {
   try {
-    return (await askInTurn(() => invokeDesktop("start-app-audio", { candidate, name }))) ?? null;
+    const start = () => invokeDesktop("start-app-audio", { candidate, name });
+    return (await hostRequests.run(start)) ?? null;
   } catch (error) {
     warn("start failed", error);
     return null;
@@ -89,7 +85,7 @@ async function silence(): Promise<void> {
   ending?.graph.disconnect();
   if (ending) await ending.controller.unpublish(ending.track);
   // The host may be gone, or there is none.
-  await askInTurn(() => invokeDesktop("stop-app-audio")).catch(() => {});
+  await hostRequests.run(() => invokeDesktop("stop-app-audio")).catch(() => {});
   await ending?.graph.close();
 }
 

@@ -3,6 +3,7 @@ import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Sound, Soundpack, SoundSchema } from "@proto/ulmera/v1/domain/media_pb";
 import { type UlmeraClient, ulmera } from "@/client/current-client";
 import { translate } from "@/i18n/i18n";
+import { OneByOne } from "@/lib/one-by-one";
 import { uuidToString } from "@/schema/ids";
 
 /** Whose pack it is: that of a chat, by its id, or the user's own. */
@@ -53,8 +54,8 @@ export async function saveSoundpack({ packId, title, sounds, chatId }: Save): Pr
   return id;
 }
 
-/** Of each owner: what is saved, or waits for that. */
-const turns = new Map<string, Promise<unknown>>();
+/** Of each owner. */
+const saves = new OneByOne();
 
 /**
  * Saves go out whole, so each change of a pack waits for the one before and then builds on what that
@@ -66,7 +67,7 @@ export function changeSoundpack(
 ): Promise<void> {
   const client = ulmera();
   const key = chatId ?? `${client.stores.selfId.get()}`;
-  const save = async () => {
+  return saves.run(async () => {
     if (ulmera() !== client) throw new Error("soundboard: somebody else is signed in");
     const { id: packId, pack } = packOf(chatId, client);
     // Saved as it looks here, it would lose its sounds.
@@ -74,12 +75,7 @@ export function changeSoundpack(
     const before = pack?.sounds ?? [];
     const sounds = change(before);
     if (sounds !== before) await saveSoundpack({ packId, title: pack?.title, sounds, chatId });
-  };
-  const turn = (turns.get(key) ?? Promise.resolve()).then(save, save);
-  turns.set(key, turn);
-  return turn.finally(() => {
-    if (turns.get(key) === turn) turns.delete(key);
-  });
+  }, key);
 }
 
 type Upload = { file: File; label: string; chatId: PackOwner };

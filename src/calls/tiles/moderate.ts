@@ -3,27 +3,18 @@ import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
 import { hasCallGrant, withCallGrant } from "@/derived/calls/moderation";
 import { translate } from "@/i18n/i18n";
+import { OneByOne } from "@/lib/one-by-one";
 import { isUuid } from "@/schema/ids";
 import { pageLog } from "@/telemetry/page-log";
 import { UlmeraError } from "@/wire/ulmera-error";
 
 type Target = { readonly callId: string; readonly targetUserId: string };
 
-/** By participant: what is being changed there. */
-const changes = new Map<string, Promise<void>>();
-
 /**
- * A change names all rights that somebody has from then on. So each waits for the one before it, and
- * begins with what that left: else the second of two quick ones would take the first back.
+ * Of each participant. A change names all rights that somebody has from then on. So it begins with what
+ * the one before it left: else the second of two quick ones would take the first back.
  */
-function inTurn({ callId, targetUserId }: Target, change: () => Promise<void>): Promise<void> {
-  const key = `${callId} ${targetUserId}`;
-  const turn = (changes.get(key) ?? Promise.resolve()).then(change);
-  changes.set(key, turn);
-  return turn.finally(() => {
-    if (changes.get(key) === turn) changes.delete(key);
-  });
-}
+const changes = new OneByOne();
 
 async function attempt(action: string, target: Target, change: () => Promise<void>) {
   try {
@@ -41,17 +32,19 @@ async function attempt(action: string, target: Target, change: () => Promise<voi
 
 /** Gives somebody a right, or takes it. */
 export const setGrant = (target: Target, grant: CallGrant, isOn: boolean): Promise<void> =>
-  inTurn(target, () =>
-    attempt("setGrant", target, async () => {
-      const { callId, targetUserId } = target;
-      const { calls, stores } = ulmera();
-      const roster = stores.callParticipants.get(callId);
-      const entry = roster?.find(({ userId }) => isUuid(userId, targetUserId));
-      // They have left meanwhile, or somebody else did the same.
-      if (!entry || hasCallGrant(entry, grant) === isOn) return;
-      const grants = withCallGrant(entry, grant, isOn);
-      await calls.manageParticipant(callId, targetUserId, { grants });
-    }),
+  changes.run(
+    () =>
+      attempt("setGrant", target, async () => {
+        const { callId, targetUserId } = target;
+        const { calls, stores } = ulmera();
+        const roster = stores.callParticipants.get(callId);
+        const entry = roster?.find(({ userId }) => isUuid(userId, targetUserId));
+        // They have left meanwhile, or somebody else did the same.
+        if (!entry || hasCallGrant(entry, grant) === isOn) return;
+        const grants = withCallGrant(entry, grant, isOn);
+        await calls.manageParticipant(callId, targetUserId, { grants });
+      }),
+    `${target.callId} ${target.targetUserId}`,
   );
 
 /** Sends somebody out of the call. */

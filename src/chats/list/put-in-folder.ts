@@ -1,7 +1,8 @@
 import type { UlmeraClient } from "@/client/current-client";
+import { OneByOne } from "@/lib/one-by-one";
 import { uuidToString } from "@/schema/ids";
 
-let lastTurn: Promise<unknown> = Promise.resolve();
+const changes = new OneByOne();
 
 /**
  * Puts a chat at a folder's end, or takes it out. Only whole folders can be saved: the changes go one
@@ -13,7 +14,7 @@ export function putInFolder(
   chatId: string,
   isIn: boolean,
 ): Promise<unknown> {
-  const turn = lastTurn.then(async () => {
+  return changes.run(async () => {
     const folder = stores.folders.get(folderId);
     if (!folder) return;
     const { title, emoji, ord } = folder;
@@ -23,6 +24,4 @@ export function putInFolder(
     const chatIds = isIn ? [...others, chatId] : others;
     await chats.upsertFolder({ folderId, title, emoji, ord, chatIds });
   });
-  lastTurn = turn.catch(() => {});
-  return turn;
 }

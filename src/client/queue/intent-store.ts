@@ -1,9 +1,9 @@
+import { OneByOne } from "@/lib/one-by-one";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import { sanitizeTraceCarrier, type TraceCarrier } from "@/telemetry/trace-carrier";
 import { coreLog } from "@/wire/core-logger";
 import { type Codec, jsonCodec } from "../cache/codecs";
 import type { StorageTable } from "../cache/storage";
-import { KeyedWrites } from "./keyed-writes";
 
 export type IntentStoreOptions<Value> = {
   kind: string;
@@ -19,7 +19,7 @@ const traceCodec = jsonCodec<unknown>();
 /** Keeps intents over a reload, each with the trace of the action behind it. */
 export class IntentStore<Value> {
   readonly #options: IntentStoreOptions<Value>;
-  readonly #writes = new KeyedWrites();
+  readonly #writes = new OneByOne();
 
   constructor(options: IntentStoreOptions<Value>) {
     this.#options = options;
@@ -34,13 +34,13 @@ export class IntentStore<Value> {
   async put(key: string, value: Value, trace: TraceCarrier): Promise<boolean> {
     const { table, codec, contextTable } = this.#options;
     try {
-      await this.#writes.run(key, async () => {
+      await this.#writes.run(async () => {
         const stored = table.set(key, codec.encode(value));
         await Promise.all([
           stored,
           contextTable.set(this.#contextKey(key), traceCodec.encode(trace)),
         ]);
-      });
+      }, key);
       return true;
     } catch (error) {
       coreLog.warn("intent: persist failed", { key }, error);
@@ -55,7 +55,7 @@ export class IntentStore<Value> {
       await Promise.all([table.del(key), contextTable.del(this.#contextKey(key))]);
     };
     try {
-      await telemetry.run(`queue.intent.${kind}.delete`, () => this.#writes.run(key, deleteBoth));
+      await telemetry.run(`queue.intent.${kind}.delete`, () => this.#writes.run(deleteBoth, key));
     } catch (error) {
       coreLog.debug("intent: delete failed", { key }, error);
     }

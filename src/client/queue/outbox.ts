@@ -1,7 +1,7 @@
+import { OneByOne } from "@/lib/one-by-one";
 import { derived } from "@/lib/store/derived";
 import { TableStore } from "@/lib/store/table-store";
 import { coreLog } from "@/wire/core-logger";
-import { KeyedWrites } from "./keyed-writes";
 import type { OutboxStore, StoredMessage } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
 
@@ -9,7 +9,7 @@ import type { PendingMessage, PreparedMedia } from "./pending-message";
 export class Outbox {
   readonly #pending: TableStore<PendingMessage>;
   readonly #mediaOf: (randomId: string) => readonly PreparedMedia[];
-  readonly #writes = new KeyedWrites();
+  readonly #writes = new OneByOne();
   readonly #unstored = new TableStore<true>();
   /** A reload would lose a message: its files are too large for the disk, or there is no room. */
   readonly hasUnstored = derived(() => this.#unstored.size > 0);
@@ -60,7 +60,7 @@ export class Outbox {
 
   /** Resolves when everything that was to be stored of the message is. */
   written(randomId: string): Promise<void> {
-    return this.#writes.run(randomId, async () => {});
+    return this.#writes.run(async () => {}, randomId);
   }
 
   /** A message that can't be stored is sent all the same. */
@@ -72,7 +72,7 @@ export class Outbox {
     const store = this.#store;
     if (!store) return;
     try {
-      await this.#writes.run(randomId, () => write(store));
+      await this.#writes.run(() => write(store), randomId);
     } catch (error) {
       coreLog.warn(warning, { randomId }, error);
     }

@@ -1,6 +1,7 @@
 import type { UserSettings } from "@proto/ulmera/v1/domain/user_pb";
 import { clientAtom, ulmera } from "@/client/current-client";
 import { isRecord } from "@/lib/is-record";
+import { OneByOne } from "@/lib/one-by-one";
 import { parseJson } from "@/lib/parse-json";
 import { derived } from "@/lib/store/derived";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
@@ -59,11 +60,11 @@ const blobOf = perClient(({ settings }) => {
       if (settings.get() !== before) forgetAnswered();
     }
   };
-  let lastTurn: Promise<unknown> = Promise.resolve();
+  const saves = new OneByOne();
   const update = (change: BlobChange, write: Write) => {
     const own: Unsaved = { change };
     unsaved.set([...unsaved.get(), own]);
-    const turn = lastTurn.then(async () => {
+    return saves.run(async () => {
       await isKnown();
       if (!own.request) {
         const request = send(unsaved.get(), write);
@@ -71,8 +72,6 @@ const blobOf = perClient(({ settings }) => {
       }
       await own.request;
     });
-    lastTurn = turn.catch(() => {});
-    return turn;
   };
   return { blob, update };
 });

@@ -1,4 +1,5 @@
 import { isRecord } from "@/lib/is-record";
+import { OneByOne } from "@/lib/one-by-one";
 import { parseJson } from "@/lib/parse-json";
 import { type ApiOperation, iamApi } from "../api-paths";
 import { iamStorageKey } from "../client-identity";
@@ -63,7 +64,7 @@ export class IamSecurityFlow {
   readonly #exchangeKey: string;
   readonly #listeners = new Set<SecurityFlowListener>();
   #state: SecurityFlowState | null = null;
-  #lastTask: Promise<unknown> = Promise.resolve();
+  readonly #tasks = new OneByOne();
 
   constructor(options: IamClientOptions, auth: IamAuthClient) {
     this.#options = options;
@@ -220,15 +221,13 @@ export class IamSecurityFlow {
 
   /** Runs a task when all earlier ones are done. What it throws becomes its error. */
   #inTurn(task: () => Promise<SecurityFlowResult>): Promise<SecurityFlowResult> {
-    const run = this.#lastTask.then(async () => {
+    return this.#tasks.run(async () => {
       try {
         return await task();
       } catch (failure) {
         return this.#publish(toIamError(failure, "network_error", "Network request failed"));
       }
     });
-    this.#lastTask = run.catch(() => {}); // a listener that throws must not stop the queue
-    return run;
   }
 
   async #ask(

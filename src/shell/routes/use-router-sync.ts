@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { OneByOne } from "@/lib/one-by-one";
 import { pageLog } from "@/telemetry/page-log";
 import { historyLayers } from "@/ui/history/history-layers";
 import { navigationState } from "../navigation/navigation-state";
@@ -18,12 +19,12 @@ let mounted: AppRouter | null = null;
 let reported = "";
 let lastIndex = -1;
 
-let steps = Promise.resolve();
+const steps = new OneByOne();
 
 /** One step at a time: the router drops a navigation when the next one begins. */
 function enqueue(step: (router: AppRouter) => unknown): void {
-  steps = steps
-    .then(async () => {
+  steps
+    .run(async () => {
       await new Promise<void>((resolve) => historyLayers.afterBack(resolve));
       if (mounted) await step(mounted);
     })

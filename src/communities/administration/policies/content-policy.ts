@@ -1,4 +1,5 @@
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
+import { OneByOne } from "@/lib/one-by-one";
 import { isSameList } from "@/lib/same";
 
 export type ContentPolicy = {
@@ -43,7 +44,7 @@ const isSame = (one: ContentPolicy, other: ContentPolicy): boolean =>
 export class PolicySender {
   /** What was sent and isn't stored yet, the oldest first. */
   #unconfirmed: readonly ContentPolicy[] = [];
-  #last: Promise<unknown> = Promise.resolve();
+  readonly #sends = new OneByOne();
 
   constructor(
     private readonly stored: () => ContentPolicy,
@@ -51,7 +52,7 @@ export class PolicySender {
   ) {}
 
   change(change: PolicyChange): Promise<void> {
-    const sending = this.#last.then(async () => {
+    return this.#sends.run(async () => {
       const policy = change(this.#unconfirmed.at(-1) ?? this.stored());
       this.#unconfirmed = [...this.#unconfirmed, policy];
       try {
@@ -61,8 +62,6 @@ export class PolicySender {
         throw error;
       }
     });
-    this.#last = sending.catch(() => {});
-    return sending;
   }
 
   /** To be called whenever the stored policy has changed: it may be an earlier one than the last sent. */
