@@ -8,10 +8,9 @@ import { listedPages, type SettingsGroup, settingsPages } from "@/shell/settings
 import { cn } from "@/ui/cn";
 import { LateSpinner } from "@/ui/controls/Spinner";
 import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
+import { firstPage } from "./first-page";
 import { LanguageSwitcher } from "./LanguageSwitcher";
 import { SignOutSection } from "./SignOutSection";
-
-const firstPage = "appearance";
 
 type Props = {
   open: boolean;

@@ -3,16 +3,25 @@ import type { ClientWork } from "@/client/tasks/client-work";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyDialog } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
 import {
   isSettingsOpenAtom,
   setSettingsOpen,
   settingsCategoryAtom,
 } from "@/shell/navigation/navigation-state";
+import { settingsPages } from "@/shell/settings-pages";
 import { LateSpinner } from "@/ui/controls/Spinner";
+import { firstPage } from "./first-page";
 
-const AppSettingsDialog = lazyDialog(
-  async () => (await import("./AppSettingsDialog")).AppSettingsDialog,
-);
+const AppSettingsDialog = lazyDialog(async () => {
+  // Comes with the page that it opens at; where that one is drawn a failure is told.
+  const category = settingsCategoryAtom.get() ?? firstPage;
+  const page = settingsPages.get().find(({ id }) => id === category)?.Page;
+  const inside = page?.load?.().catch(() => {});
+  const { AppSettingsDialog } = await import("./AppSettingsDialog");
+  await inside;
+  return AppSettingsDialog;
+});
 
 const loading = (
   <LateSpinner className="pointer-events-none fixed inset-0 z-(--level-popup) m-auto size-8" />
@@ -37,5 +46,5 @@ const loadBotsForSettings: ClientWork = ({ bots }) =>
 
 export const brings: Brings = {
   mounts: [SettingsMount],
-  work: [loadBotsForSettings],
+  work: [loadBotsForSettings, loadAhead(AppSettingsDialog)],
 };

@@ -13,6 +13,7 @@ import { useValue } from "@/lib/store/hooks";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
+import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
 import { loadPart, loadStartPart, MissingPart } from "./stale-code";
 
 type Load<Props> = () => Promise<ComponentType<Props>>;
@@ -44,6 +45,7 @@ class PartLoader<Props extends object> {
   /** The part itself takes the place of what waits: `PartPlace` tells why. */
   readonly load = async (): Promise<ComponentType<Props>> => {
     const part = await this.#load();
+    this.hasBegun = true;
     this.part.set(part);
     return part;
   };
@@ -134,7 +136,9 @@ function LoadedPart<Props extends object>({ loader, props }: LoadedPartProps<Pro
 /** Reads the part outside of the `Suspense`, as `PartPlace` does. */
 function LoadedDialog<Props extends DialogProps>({ loader, props }: LoadedPartProps<Props>) {
   const Dialog = useValue(loader.part);
-  if (!props.open && !loader.hasBegun) return null;
+  // A dialog that closes goes away by itself; one that was never open needs no place.
+  const wasOpened = useOpenedOnce(props.open);
+  if (!props.open && !(wasOpened && loader.hasBegun)) return null;
   return (
     <Suspense>
       <Dialog {...props} />

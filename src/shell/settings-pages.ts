@@ -30,7 +30,7 @@ export type SettingsPage = {
   readonly label: KeyTail<"ulmera.settings.nav.">;
   readonly icon: LucideIcon;
   /** Drawn in the dialog; loaded on first use when it is a `lazyPart`. */
-  readonly Page: ComponentType;
+  readonly Page: ComponentType & { load?(): Promise<unknown> };
   /** Whether the list names it, worked out from stores; whoever knows the name opens it anyway. */
   readonly isListed?: () => boolean;
 };

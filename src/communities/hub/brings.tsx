@@ -1,3 +1,5 @@
+import { ulmera } from "@/client/current-client";
+import { useRow, useValue } from "@/lib/store/hooks";
 import { appModeFeatures } from "@/shell/app-mode";
 import type { Brings } from "@/shell/brings";
 import { PartPlace, startPart } from "@/shell/lazy-part";
@@ -21,6 +23,8 @@ const LoadedHub = startPart(async () => {
 });
 
 function Hub(props: { onBack?: () => void }) {
+  const { users, selfId } = ulmera().stores;
+  const isKnown = useRow(users, useValue(selfId)) !== undefined;
   const stillLoading = (
     <HubFrame {...props}>
       <div className="p-2">
@@ -28,6 +32,8 @@ function Hub(props: { onBack?: () => void }) {
       </div>
     </HubFrame>
   );
+  // After a reload the page comes before what stands on it.
+  if (!isKnown) return stillLoading;
   return (
     <PartPlace fallback={stillLoading}>
       <LoadedHub {...props} />

@@ -18,7 +18,7 @@ import { cn } from "@/ui/cn";
 import { useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
-import { StripsOpenedAt } from "@/widgets/header-strip/SlidingStrip";
+import { SeenSince } from "@/widgets/header-strip/SlidingStrip";
 import { useMessageActions, useWriting } from "../list/entry";
 import { BottomArea } from "./BottomArea";
 import { ColumnHeader } from "./ColumnHeader";
@@ -53,7 +53,7 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
   const features = { ...CHAT_COLUMN_FEATURES, ...props.features };
   const { chatId, timelineId } = target;
   const isMain = variant === "full";
-  const { openedAt, isAwaited } = useOpening(target);
+  const { seenSince, isAwaited } = useOpening(target);
   const caps = useColumnCapabilities(target, chat, variant);
   const history = useHistory(timelineId);
   const isMainTimeline = timelineId === uuidToString(chat.timelineId);
@@ -100,13 +100,13 @@ function OpenChat({ target, chat, variant = "full", isPeek = false, ...props }: 
         {!features.entityHeader ? (
           props.headerSlot
         ) : (
-          <StripsOpenedAt value={openedAt}>
+          <SeenSince value={seenSince}>
             <ColumnHeader
               {...{ chat, target, features, isPeek, selectionBar }}
               jumpTo={jumps.jumpTo}
               selectMessages={selection.begin}
             />
-          </StripsOpenedAt>
+          </SeenSince>
         )}
       </div>
       <ColumnMessages

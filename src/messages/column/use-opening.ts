@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { type UlmeraClient, ulmera } from "@/client/current-client";
 import { memberPages, rolesListOf } from "@/derived/chats/participants";
 import type { ComposerTarget } from "@/derived/messages/composer-target";
@@ -13,7 +13,8 @@ import { shownTimelineId } from "./opening";
  */
 export function isIncomplete(client: UlmeraClient, target: ComposerTarget): boolean {
   const { timelineId, chatId } = target;
-  const isAsked = client.stores.syncPhase.get() === SyncPhase.Live;
+  // Without a line nothing comes.
+  const isAsked = client.stores.syncPhase.get() !== SyncPhase.Reconnecting;
   if (!isAsked || shownTimelineId.get() !== timelineId) return false;
   const { loading: arePinsLoading, isUnknown } = pinnedByTimeline.get(timelineId) ?? justAsked;
   const listId = rolesListOf(client, chatId);
@@ -32,17 +33,24 @@ const longestWaitMs = 150;
 
 /**
  * Messages of a chat that is opened for the first time wait a moment for what belongs to them: nothing
- * moves then under the eyes of somebody who has begun to read.
+ * moves then under the eyes of somebody who has begun to read. Tells too since when they are seen.
  */
 export function useOpening(target: ComposerTarget) {
-  const [openedAt] = useState(() => performance.now());
+  const { windows } = ulmera().stores;
+  const seenSince = useRef(Number.POSITIVE_INFINITY);
   const [isOver, setOver] = useState(() => !isIncomplete(ulmera(), target));
-  const isAwaited = useDerived(() => isIncomplete(ulmera(), target), [target]) && !isOver;
+  const hasMessages = useDerived(() => windows.has(target.timelineId), [windows, target]);
+  const isIncompleteNow = useDerived(() => isIncomplete(ulmera(), target), [target]);
+  const isAwaited = hasMessages && isIncompleteNow && !isOver;
   useEffect(() => {
+    if (!hasMessages) return;
+    if (isAwaited) {
+      const timer = setTimeout(() => setOver(true), longestWaitMs);
+      return () => clearTimeout(timer);
+    }
+    seenSince.current = Math.min(seenSince.current, performance.now());
     // What comes later is news.
-    if (!isAwaited) setOver(true);
-    const timer = setTimeout(() => setOver(true), longestWaitMs);
-    return () => clearTimeout(timer);
-  }, [isAwaited]);
-  return { openedAt, isAwaited };
+    setOver(true);
+  }, [hasMessages, isAwaited]);
+  return { seenSince, isAwaited };
 }

@@ -2,15 +2,15 @@ import { AnimatePresence } from "motion/react";
 import { createContext, type ReactNode, use } from "react";
 import { Passing } from "@/ui/Passing";
 
-/** When what the strips belong to was opened, on the clock of `performance`. */
-export const StripsOpenedAt = createContext(Number.NEGATIVE_INFINITY);
+/** Since when people see what the strips belong to, on the clock of `performance`. */
+export const SeenSince = createContext({ current: Number.NEGATIVE_INFINITY });
 
 /** What comes within this time was there from the start: only its answer was on the way. */
 const openingMs = 300;
 
 /** A strip under a header: comes from under the row above it, and goes back there. */
 export function SlidingStrip({ children }: { children: ReactNode }) {
-  const isNews = performance.now() - use(StripsOpenedAt) > openingMs;
+  const isNews = performance.now() - use(SeenSince).current > openingMs;
   return (
     <AnimatePresence initial={false}>
       {children && (

@@ -16,6 +16,7 @@ import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { focusRing } from "@/ui/controls/styles";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
+import { SyncPhase } from "@/wire/phases";
 import { InviteFriendsButton } from "../HubHeaderActions";
 import { HubBlockCard } from "./HubBlockCard";
 
@@ -35,15 +36,18 @@ const answerMs = 3000;
 
 /** Whether it is known of these people if they are online. */
 function useIsPresenceKnown(people: readonly User[]): boolean {
-  const { presence } = ulmera().stores;
+  const { presence, syncPhase } = ulmera().stores;
   const [isOverdue, setOverdue] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setOverdue(true), answerMs);
     return () => clearTimeout(timer);
   }, []);
   const isKnown = useDerived(
-    () => people.every(({ id }) => presence.has(uuidToString(id) ?? "")),
-    [people, presence],
+    () =>
+      // Before that nobody knows who the people are.
+      syncPhase.get() === SyncPhase.Live &&
+      people.every(({ id }) => presence.has(uuidToString(id) ?? "")),
+    [people, presence, syncPhase],
   );
   return isKnown || isOverdue;
 }

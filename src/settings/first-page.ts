@@ -1,0 +1,2 @@
+/** Where the settings open when nobody asks for a page. */
+export const firstPage = "appearance";
