@@ -2,6 +2,7 @@ import { type ReactNode, type SyntheticEvent, useRef, useState } from "react";
 import { useDerived } from "@/lib/store/hooks";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 
 export type MenuOfRow = { readonly title: string; readonly items: readonly ActionMenuItem[] };
 
@@ -28,10 +29,9 @@ export function ListMenu({ menuOf, className, children }: Props) {
   const [key, setKey] = useState<string | null>(null);
   const [isOpen, setIsOpen] = useState(false);
   const menu = useDerived(() => (key === null ? null : menuOf(key)), [key, menuOf]);
-  // Its row is gone, and what was offered there with it; the items stay while the menu fades.
+  // Its row is gone, and what was offered there with it.
   if (isOpen && !menu) setIsOpen(false);
-  const [shown, setShown] = useState(menu);
-  if (menu && menu !== shown) setShown(menu);
+  const shown = useStillShown(menu);
 
   const aim = (event: SyntheticEvent) => {
     asked.current = rowAt(event);

@@ -1,12 +1,12 @@
 import { Phone, PhoneOff } from "lucide-react";
 import { Dialog as Primitive } from "radix-ui";
-import { useState } from "react";
 import type { IncomingCall } from "@/derived/calls/incoming-call";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { OverlayPanel, OverlayRoot } from "@/ui/overlays/OverlayPanel";
 import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
 import { toastError } from "@/ui/overlays/toast-error";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { dismissIncomingCall } from "./incoming-ring";
 import { declineCall } from "./leaving";
 import { RingAvatar, RingButton, RingName } from "./ring-parts";
@@ -22,9 +22,7 @@ function focusPanel(event: Event): void {
 /** Asks whether the user takes the call that rings, above whatever they do. */
 export function IncomingCallDialog() {
   const call = useValue(askingCall);
-  // It still says who it was while it fades.
-  const [shown, setShown] = useState<IncomingCall | null>(null);
-  if (call && call !== shown) setShown(call);
+  const shown = useStillShown(call);
   return (
     <OverlayLevelContext value={overlayLevels.ring}>
       <OverlayRoot open={call !== null}>{shown && <Question call={shown} />}</OverlayRoot>

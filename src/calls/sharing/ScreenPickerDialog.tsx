@@ -14,6 +14,7 @@ import {
   DialogTitle,
 } from "@/ui/overlays/DialogParts";
 import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { checkAppAudioSupport } from "./app-audio";
 import { ScreenSourceGrid } from "./ScreenSourceGrid";
 import {
@@ -27,14 +28,12 @@ import { cancelScreenPicker, screenPickerSourcesStore } from "./screen-sources";
 /** What to share, where the desktop host leaves the choice to the page. */
 export function ScreenPickerDialog() {
   const sources = useValue(screenPickerSourcesStore);
-  // Stays while the dialog goes away.
-  const [shown, setShown] = useState<readonly ScreenSource[]>([]);
-  if (sources && sources !== shown) setShown(sources);
+  const shown = useStillShown(sources);
   return (
     <OverlayLevelContext value={overlayLevels.picker}>
       <Dialog open={sources !== null} onOpenChange={cancelScreenPicker}>
         <DialogContent className="h-[84vh] w-[min(1360px,94vw)] gap-0 px-6 py-5 sm:max-w-none">
-          <Picker sources={shown} />
+          <Picker sources={shown ?? []} />
         </DialogContent>
       </Dialog>
     </OverlayLevelContext>

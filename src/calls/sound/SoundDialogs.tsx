@@ -1,17 +1,11 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { isCoarsePointer } from "@/ui/pointer";
 import { SoundLabelForm } from "./SoundLabelForm";
 import { type SoundLabelValues, splitSoundLabel } from "./sound-label";
-
-/** What a dialog shows, which is still needed while it fades. */
-function useShown<Value>(value: Value | null): Value | null {
-  const [last, setLast] = useState(value);
-  if (value !== null && value !== last) setLast(value);
-  return value ?? last;
-}
 
 /** On a phone it would bring up the keyboard over the rest. */
 function focusName(event: Event): void {
@@ -34,7 +28,7 @@ type AddProps = Props & {
 /** Names a sound before it is uploaded. */
 export function AddSoundDialog({ file, onClose, onSubmit }: AddProps) {
   const translate = useTranslate();
-  const shown = useShown(file);
+  const shown = useStillShown(file);
   return (
     <SoundDialog
       open={file !== null}
@@ -60,7 +54,7 @@ type EditProps = Props & {
 
 export function EditSoundDialog({ label, onClose, onSubmit }: EditProps) {
   const translate = useTranslate();
-  const shown = useShown(label);
+  const shown = useStillShown(label);
   return (
     <SoundDialog
       open={label !== null}

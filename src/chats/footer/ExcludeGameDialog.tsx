@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import type { RunningGame } from "@/lib/desktop-channels";
 import { addGameExclusion } from "@/shell/desktop/games";
@@ -6,15 +5,14 @@ import { Button } from "@/ui/controls/Button";
 import { GameIcon } from "@/ui/controls/GameIcon";
 import { DialogFooter, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 
 type Props = { game: RunningGame | null; onClose: () => void };
 
 /** Asks whether a program is no longer to be taken for a game. */
 export function ExcludeGameDialog({ game, onClose }: Props) {
   const t = useTranslate();
-  // It is still read while the dialog fades.
-  const [shown, setShown] = useState(game);
-  if (game && game !== shown) setShown(game);
+  const shown = useStillShown(game);
   const exclude = () => {
     if (!shown?.exePath) return;
     const { exePath: path, name, iconBase64 } = shown;

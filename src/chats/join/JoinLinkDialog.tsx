@@ -7,6 +7,7 @@ import { EmptyState } from "@/ui/controls/EmptyState";
 import { Spinner } from "@/ui/controls/Spinner";
 import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { ChatPreviewCard } from "@/widgets/chat-preview/ChatPreviewCard";
 
 type Props = {
@@ -19,9 +20,7 @@ type Props = {
 /** Welcomes somebody who followed an invitation. */
 export function JoinLinkDialog({ secret, open, onOpenChange }: Props) {
   const translate = useTranslate();
-  // Still seen while the dialog fades.
-  const [shownSecret, setShownSecret] = useState(secret);
-  if (secret !== null && secret !== shownSecret) setShownSecret(secret);
+  const shownSecret = useStillShown(secret);
   return (
     <ResponsiveDialog open={open} onOpenChange={onOpenChange} hasAddress>
       <ResponsiveDialogContent aria-describedby={undefined} shouldFocusContent className="pt-8">

@@ -1,8 +1,8 @@
 import type { SearchChatsResponse_Hit } from "@proto/ulmera/v1/rpc/chat_pb";
-import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { DialogHeader, DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { ChatPreviewCard } from "@/widgets/chat-preview/ChatPreviewCard";
 
 type Props = { hit: SearchChatsResponse_Hit | null; onClose: () => void };
@@ -10,9 +10,7 @@ type Props = { hit: SearchChatsResponse_Hit | null; onClose: () => void };
 /** Shows a chat that was found, and the way into it. */
 export function ChatDialog({ hit, onClose }: Props) {
   const translate = useTranslate();
-  // Still seen while the dialog fades.
-  const [shownHit, setShownHit] = useState(hit);
-  if (hit !== null && hit !== shownHit) setShownHit(hit);
+  const shownHit = useStillShown(hit);
   return (
     <ResponsiveDialog open={hit !== null} onOpenChange={onClose}>
       <ResponsiveDialogContent aria-describedby={undefined}>

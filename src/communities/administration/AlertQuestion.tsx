@@ -1,4 +1,3 @@
-import { useState } from "react";
 import {
   AlertDialog,
   AlertDialogAction,
@@ -9,6 +8,7 @@ import {
   AlertDialogHeader,
   AlertDialogTitle,
 } from "@/ui/overlays/AlertDialog";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 
 type Question = {
   readonly title: string;
@@ -26,10 +26,7 @@ export function AlertQuestion({
   question: Question | null;
   onClose: () => void;
 }) {
-  // It is still read while the dialog fades.
-  const [last, setLast] = useState(question);
-  if (question && question.description !== last?.description) setLast(question);
-  const shown = question ?? last;
+  const shown = useStillShown(question);
   return (
     <AlertDialog open={question !== null} onOpenChange={(open) => open || onClose()}>
       {shown && (

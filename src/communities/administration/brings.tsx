@@ -1,4 +1,4 @@
-import { Suspense, useState } from "react";
+import { Suspense } from "react";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyDialog } from "@/shell/lazy-part";
@@ -8,6 +8,7 @@ import {
   peerSettingsChatIdAtom,
 } from "@/shell/navigation/navigation-state";
 import { administerChat } from "@/shell/requests/chats";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { followCommunities } from "./follow-communities";
 import { AddMembersHost, takeAddMembers } from "./members/AddMembersHost";
 
@@ -18,13 +19,11 @@ const PeerSettingsDialog = lazyDialog(
 /** What can be set about a chat, whoever asks for it. */
 function AdministrationMount() {
   const chatId = useValue(peerSettingsChatIdAtom);
-  // The chat is still needed while the dialog fades.
-  const [last, setLast] = useState(chatId);
-  if (chatId && chatId !== last) setLast(chatId);
+  const shownId = useStillShown(chatId);
   return (
     <Suspense>
       <PeerSettingsDialog
-        chatId={chatId ?? last}
+        chatId={shownId}
         open={chatId !== null}
         onOpenChange={(open) => open || closePeerSettings()}
       />

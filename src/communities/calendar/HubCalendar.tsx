@@ -12,6 +12,7 @@ import { useEventChatOptions } from "@/derived/events/use-event-chats";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { startOfDay } from "@/text/dates";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { EventDetailsGate, EventDialogGate } from "../events/entry";
 import { CalendarHeader } from "./CalendarHeader";
 import { CalendarMonthGrid } from "./CalendarMonthGrid";
@@ -69,15 +70,8 @@ function useSlide(view: string, first: number) {
   return { id: `${view}:${first}`, direction };
 }
 
-/** What a dialog showed is still read while it fades. */
-function useLast<T>(value: T | null): T | null {
-  const [last, setLast] = useState(value);
-  if (value !== null && value !== last) setLast(value);
-  return value ?? last;
-}
-
 function OpenedEvent({ item, onClose }: { item: AgendaItem | null; onClose: () => void }) {
-  const shown = useLast(item);
+  const shown = useStillShown(item);
   const eventId = shown && eventIdOf(shown);
   if (!shown || !eventId) return null;
   return (
@@ -91,7 +85,7 @@ function OpenedEvent({ item, onClose }: { item: AgendaItem | null; onClose: () =
 }
 
 function PlannedEvent({ startMs, onClose }: { startMs: number | null; onClose: () => void }) {
-  const shownMs = useLast(startMs) ?? undefined;
+  const shownMs = useStillShown(startMs) ?? undefined;
   return (
     <EventDialogGate
       // What was chosen for another time says nothing about this one.

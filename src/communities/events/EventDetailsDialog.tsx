@@ -23,6 +23,7 @@ import { focusRing } from "@/ui/controls/styles";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { peerColorVar } from "@/ui/peer/colours";
 import { useMediaUrl } from "@/ui/peer/peer-world";
@@ -48,10 +49,8 @@ export type EventDetailsDialogProps = {
 /** Everything about one event. Nothing while it isn't loaded, or when it is gone. */
 export function EventDetailsDialog({ eventId, hasAddress, ...props }: EventDetailsDialogProps) {
   const event = useRow(ulmera().stores.events, eventId);
-  // One that was deleted is still seen while the dialog fades.
-  const [last, setLast] = useState(event);
-  if (event && event !== last) setLast(event);
-  const shown = event ?? last;
+  // One that was deleted closes the dialog.
+  const shown = useStillShown(event);
   const { open, onOpenChange } = props;
   return (
     <ResponsiveDialog

@@ -1,16 +1,14 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { useRow, useValue } from "@/lib/store/hooks";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { EventDetailsGate } from "./EventDetailsGate";
 import { closeEventDetails, eventDetailsTarget } from "./event-details";
 
 /** The event that the address names, wherever it was opened from. */
 export function EventDetailsHost() {
   const target = useValue(eventDetailsTarget);
-  // It is still read while the dialog fades.
-  const [last, setLast] = useState(target);
-  if (target && target !== last) setLast(target);
-  const shown = target ?? last;
+  const shown = useStillShown(target);
   return (
     <>
       {target && <CloseWhenGone key={target.eventId} eventId={target.eventId} />}

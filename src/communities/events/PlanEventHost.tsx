@@ -1,7 +1,7 @@
-import { useState } from "react";
 import { clientValue } from "@/client/client-value";
 import { useValue } from "@/lib/store/hooks";
 import { planEvent } from "@/shell/requests/chats";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { EventDialogGate } from "./EventDialogGate";
 
 const plannedChatId = clientValue<string | null>(null);
@@ -11,14 +11,12 @@ export const takePlans = () => planEvent.take(({ chatId }) => plannedChatId.set(
 /** The dialog for a new event of a chat, whoever asks for it. */
 export function PlanEventHost() {
   const chatId = useValue(plannedChatId);
-  // The chat is still needed while the dialog fades.
-  const [last, setLast] = useState(chatId);
-  if (chatId && chatId !== last) setLast(chatId);
+  const shownId = useStillShown(chatId);
   return (
     <EventDialogGate
       open={chatId !== null}
       onOpenChange={(open) => open || plannedChatId.set(null)}
-      presetChatId={chatId ?? last ?? undefined}
+      presetChatId={shownId ?? undefined}
     />
   );
 }

@@ -1,6 +1,5 @@
 import { NewsActionKind, type NewsPost } from "@proto/ulmera/v1/domain/news_pb";
 import { ArrowRight, ExternalLink } from "lucide-react";
-import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
 import { runPathLink } from "@/shell/links/run-path-link";
@@ -9,6 +8,7 @@ import { httpUrlOrNull } from "@/text/share-links";
 import { Button } from "@/ui/controls/Button";
 import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { MarkdownView } from "@/widgets/markdown/MarkdownView";
 import { NewsCover } from "./NewsCover";
@@ -25,10 +25,7 @@ type Props = {
 export function NewsPostDialog({ post, ...props }: Props) {
   const translate = useTranslate();
   const isCompact = useWindowSizeClass() === "compact";
-  // Stays in the dialog while that closes.
-  const [last, setLast] = useState(post);
-  if (post && post !== last) setLast(post);
-  const shown = post ?? last;
+  const shown = useStillShown(post);
   if (!shown) return null;
   const { title, summary, bodyMd } = newsContentFor(shown);
   const published = `${translate("ulmera.app.news.published")}: ${newsDate(shown)}`;

@@ -1,8 +1,9 @@
-import { Suspense, useState } from "react";
+import { Suspense } from "react";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyDialog } from "@/shell/lazy-part";
 import { openForward } from "@/shell/requests/messages";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { closeForward, forwardRequest } from "./forward-request";
 
 const ForwardDialog = lazyDialog(async () => (await import("./ForwardDialog")).ForwardDialog);
@@ -10,9 +11,7 @@ const ForwardDialog = lazyDialog(async () => (await import("./ForwardDialog")).F
 /** Stands once in the app: messages are forwarded from wherever they are shown. */
 function ForwardDialogHost() {
   const request = useValue(forwardRequest);
-  // Still seen while the dialog fades.
-  const [shown, setShown] = useState(request);
-  if (request !== null && request !== shown) setShown(request);
+  const shown = useStillShown(request);
   return (
     <Suspense>
       <ForwardDialog request={shown} open={request !== null} onOpenChange={closeForward} />

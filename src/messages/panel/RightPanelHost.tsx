@@ -1,9 +1,10 @@
-import { useDeferredValue, useState, useSyncExternalStore } from "react";
+import { useDeferredValue, useSyncExternalStore } from "react";
 import { useValue } from "@/lib/store/hooks";
 import { leftColumnWidth } from "@/shell/navigation/left-width";
 import { rightPanelRange, roomBesideChat } from "@/shell/navigation/panel-room";
 import { closeRightPanel, rightPanel } from "@/shell/navigation/right-panel";
 import { useEscape } from "@/ui/history/escape";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { CompactPanelSheet } from "./CompactPanelSheet";
 import { ResizableRightPanel } from "./ResizableRightPanel";
@@ -22,9 +23,7 @@ export function RightPanelHost() {
   useInfoOfNextChat(isBeside);
   useEscape("rightPanel", isOpen, closeRightPanel);
 
-  // A panel that closes keeps what it shows.
-  const [shown, setShown] = useState(panel);
-  if (panel && panel !== shown) setShown(panel);
+  const shown = useStillShown(panel);
   // The next view may take a moment to draw; the key or click that asked for it doesn't wait.
   const drawn = useDeferredValue(shown);
   const content = drawn && <RightPanelView panel={drawn} />;

@@ -1,5 +1,5 @@
 import { Phone, TriangleAlert } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import {
@@ -32,6 +32,7 @@ import {
   DialogTitle,
 } from "@/ui/overlays/DialogParts";
 import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 
 const MarkdownView = lazyPart(
   async () => (await import("@/widgets/markdown/MarkdownView")).MarkdownView,
@@ -152,10 +153,7 @@ function Question() {
 function ReleaseNotesDialog() {
   const translate = useTranslate();
   const notes = useValue(releaseNotesDialog);
-  // While the dialog goes away it keeps its text.
-  const [last, setLast] = useState(notes);
-  if (notes && notes !== last) setLast(notes);
-  const { version = "", notes: text = "" } = notes ?? last ?? {};
+  const { version = "", notes: text = "" } = useStillShown(notes) ?? {};
   return (
     <Dialog open={notes !== null} onOpenChange={closeReleaseNotes}>
       <DialogContent className="max-w-md">

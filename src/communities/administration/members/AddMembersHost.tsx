@@ -1,8 +1,9 @@
-import { Suspense, useState } from "react";
+import { Suspense } from "react";
 import { clientValue } from "@/client/client-value";
 import { useValue } from "@/lib/store/hooks";
 import { lazyDialog } from "@/shell/lazy-part";
 import { addMembers } from "@/shell/requests/chats";
+import { useStillShown } from "@/ui/overlays/use-still-shown";
 
 const AddMembersDialog = lazyDialog(
   async () => (await import("./AddMembersDialog")).AddMembersDialog,
@@ -16,9 +17,7 @@ export const takeAddMembers = () => addMembers.take((detail) => asked.set(detail
 /** The dialog that invites people, for whoever asks for it. */
 export function AddMembersHost() {
   const detail = useValue(asked);
-  const [last, setLast] = useState(detail);
-  if (detail && detail !== last) setLast(detail);
-  const shown = detail ?? last;
+  const shown = useStillShown(detail);
   if (!shown) return null;
   return (
     <Suspense>
