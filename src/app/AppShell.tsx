@@ -63,7 +63,8 @@ function useInert(area: RefObject<HTMLElement | null>, isCovered: boolean): void
   }, [area, isCovered]);
 }
 
-const slides = "transition-transform duration-300 ease-[cubic-bezier(0.32,0.72,0,1)]";
+const slides =
+  "transition-transform duration-300 ease-[cubic-bezier(0.32,0.72,0,1)] motion-reduce:transition-none";
 
 /** The signed-in app: its columns, and the dialogs above them. */
 export function AppShell({ router }: { router: AppRouter }) {

@@ -59,7 +59,7 @@ export function LeftColumn() {
       <div
         inert={isCreatePeerOpen}
         className={cn(
-          "flex min-h-0 flex-1 flex-col transition-transform duration-300 ease-slide",
+          "flex min-h-0 flex-1 flex-col transition-transform duration-300 ease-slide motion-reduce:transition-none",
           isCreatePeerOpen && "-translate-x-1/4",
         )}
       >
