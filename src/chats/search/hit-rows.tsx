@@ -9,9 +9,7 @@ import { useDerived, useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { openUser } from "@/shell/links/open-user";
 import { showOwnChat } from "@/shell/links/show-chat";
-import { navigationState } from "@/shell/navigation/navigation-state";
 import { searchTimeLabel } from "@/text/dates";
-import { foundExcerpt, splitFound } from "@/text/found-words";
 import { activeCustomStatus } from "@/text/presence";
 import { lastMessagePreview } from "@/text/previews";
 import { cn } from "@/ui/cn";
@@ -140,11 +138,7 @@ const isSameStatus = (a: Status, b: Status) => a?.emoji === b?.emoji && a?.text 
 export function SearchMessageHit({ message }: { message: Message }) {
   const { stores } = ulmera();
   const sender = useRow(stores.users, uuidToString(message.senderUserId));
-  const query = useDerived(() => navigationState.get().searchQuery, []);
-  const preview = useDerived(
-    () => foundExcerpt(message.text?.text ?? "", query) ?? lastMessagePreview(message, stores),
-    [message, stores, query],
-  );
+  const preview = useDerived(() => lastMessagePreview(message, stores), [message, stores]);
   const time = useDerived(
     () => (message.createdAtMs ? searchTimeLabel(message.createdAtMs) : undefined),
     [message],
@@ -168,16 +162,7 @@ export function SearchMessageHit({ message }: { message: Message }) {
         chat ? <ChatName title={chat.title} isVerified={false} /> : <DisplayName user={sender} />
       }
       time={time}
-      line={splitFound(preview, query).map(({ text, isFound }, index) =>
-        isFound ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no other name
-          <mark key={index} className="rounded-xs bg-accent/25 text-foreground">
-            {text}
-          </mark>
-        ) : (
-          text
-        ),
-      )}
+      line={preview}
       onClick={() => void openMessageHit(message)}
     />
   );
