@@ -76,16 +76,6 @@ test("hotkeys of one device leave the others alone until they are shared", async
   });
 });
 
-test("who gives two actions the same keys is told at both", async () => {
-  await store({ app: encode({}) });
-  render(<HotkeysSection />);
-  const warnings = () =>
-    screen.queryAllByText(/^Same keys as/).map(({ textContent }) => textContent);
-  expect(warnings()).toEqual([]);
-  await record("Search", { key: "m", code: "KeyM", altKey: true });
-  expect(warnings()).toEqual(["Same keys as “Toggle microphone”", "Same keys as “Search”"]);
-});
-
 test("two kinds of mail switched at once are both kept", async () => {
   const { MENTION, INVITE, MISSED_CALL } = NotificationKind;
   render(<NotificationSettingsSection />);

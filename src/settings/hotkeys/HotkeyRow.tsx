@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { comboFromKeyEvent, type HotkeyAction } from "@/shell/navigation/hotkeys";
 import { Badge } from "@/ui/controls/Badge";
@@ -12,17 +12,14 @@ type Props = {
   action: HotkeyAction;
   /** The keys that the user chose instead of the usual ones. */
   override: string | undefined;
-  /** Other actions with the same keys. */
-  rivals: readonly HotkeyAction[];
   disabled: boolean;
   onChange: (combo: string) => void;
   onReset: () => void;
 };
 
 /** The keys of one action. While its field has the focus, whatever is pressed becomes them. */
-export function HotkeyRow({ action, override, rivals, disabled, onChange, onReset }: Props) {
+export function HotkeyRow({ action, override, disabled, onChange, onReset }: Props) {
   const translate = useTranslate();
-  const warningId = useId();
   const [isInUse, setInUse] = useState(false);
   const [isCapturing, setCapturing] = useState(false);
   const label = translate(`${texts}.actions.${action.actionKey}`);
@@ -60,22 +57,12 @@ export function HotkeyRow({ action, override, rivals, disabled, onChange, onRese
             {translate(`${texts}.defaultCombo`, { combo: action.defaultCombo })}
           </p>
         )}
-        <div id={warningId} aria-live="polite" className="text-warning-text text-xs">
-          {rivals.map(({ id, actionKey }) => (
-            <p key={id}>
-              {translate(`${texts}.sameKeys`, {
-                action: translate(`${texts}.actions.${actionKey}`),
-              })}
-            </p>
-          ))}
-        </div>
       </div>
       <div className="ml-auto flex items-center gap-1 max-sm:w-full">
         <Input
           readOnly
           disabled={disabled}
           value={isCapturing ? translate(`${texts}.pressKeys`) : (override ?? action.defaultCombo)}
-          aria-describedby={rivals.length > 0 ? warningId : undefined}
           aria-label={translate(`${texts}.shortcutAriaLabel`, { action: label })}
           onFocus={() => listen(true)}
           onBlur={() => listen(false)}

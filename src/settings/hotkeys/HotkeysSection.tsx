@@ -8,7 +8,6 @@ import {
   type HotkeyOverrides,
   hotkeyGroups,
   hotkeyOverrides,
-  hotkeyRivals,
   shareHotkeys,
 } from "@/shell/navigation/hotkeys";
 import { Button } from "@/ui/controls/Button";
@@ -67,7 +66,6 @@ export function HotkeysSection() {
                   key={action.id}
                   action={action}
                   override={overrides[action.id]}
-                  rivals={hotkeyRivals(action, overrides)}
                   disabled={isOff}
                   onChange={(combo) =>
                     void save(changeHotkeys((chosen) => ({ ...chosen, [action.id]: combo })))

@@ -76,17 +76,6 @@ export const hotkeyComboFor = (
   overrides: HotkeyOverrides,
 ): string => overrides[id] ?? defaultCombo;
 
-/** The other actions that have the same keys. */
-export function hotkeyRivals(
-  action: HotkeyAction,
-  overrides: HotkeyOverrides,
-): readonly HotkeyAction[] {
-  const combo = hotkeyComboFor(action, overrides);
-  return HOTKEY_ACTIONS.filter(
-    (other) => other.id !== action.id && hotkeyComboFor(other, overrides) === combo,
-  );
-}
-
 export function hotkeyComboForId(id: string, overrides: HotkeyOverrides): string | null {
   const action = HOTKEY_ACTIONS.find((candidate) => candidate.id === id);
   return action ? hotkeyComboFor(action, overrides) : null;
