@@ -262,8 +262,6 @@ async function leaveNewChat(page: Page): Promise<void> {
   await page.getByRole("option", { name: "New Group" }).click();
   await press(page, "Skip");
   await expect(title).toHaveValue("Pier crew");
-  await page.reload();
-  await expect(title).toHaveValue("Pier crew");
   await page.goBack();
   await expect(page.getByRole("button", { name: "Skip" })).toBeVisible();
   await expect(title).toBeHidden();

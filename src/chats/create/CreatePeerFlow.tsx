@@ -1,7 +1,6 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { AnimatePresence, motion, useIsPresent } from "motion/react";
 import { type ReactNode, type RefObject, useRef, useState } from "react";
-import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
@@ -30,8 +29,7 @@ function returnFocus({ current: opener }: Opener): void {
 export function CreatePeerLayer({ opener }: { opener: Opener }) {
   const openKind = useDerived(() => {
     const { isCreatePeerOpen, createPeerKind } = navigationState.get();
-    // After a reload it goes on with what was begun before.
-    return isCreatePeerOpen && ulmera().writtenTexts.isReady.get() ? createPeerKind : null;
+    return isCreatePeerOpen ? createPeerKind : null;
   }, []);
   return (
     <AnimatePresence custom={false} onExitComplete={() => returnFocus(opener)}>

@@ -1,9 +1,7 @@
-import { fromBinary, toBinary } from "@bufbuild/protobuf";
-import { base64Decode, base64Encode } from "@bufbuild/protobuf/wire";
-import { type User, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
-import { ulmera } from "@/client/current-client";
+import type { User } from "@proto/ulmera/v1/domain/user_pb";
+import { clientValue } from "@/client/client-value";
+import { noteUnsavedWork } from "@/lib/unsaved-work";
 import type { CreateKind } from "@/shell/navigation/navigation-state";
-import { formattedText } from "@/text/formatted-text";
 import type { NewChatDetails } from "./submit-new-chat";
 
 /** What has been chosen for the chat that is being made. */
@@ -15,36 +13,21 @@ export type Plan = {
   readonly details: NewChatDetails | null;
 };
 
-/**
- * Whoever is led elsewhere in the middle of it, by a notification or a link, goes on with it later. It
- * lies beside the other texts that aren't sent yet: there a reload keeps it, and nobody else reads it.
- */
-const place = "new-chat";
+/** Whoever is led elsewhere in the middle of it, by a notification or a link, goes on with it later. */
+const begunPlan = clientValue<Plan | null>(null);
 
-type StoredPlan = Omit<Plan, "people"> & { readonly people: readonly string[] };
+noteUnsavedWork(() => {
+  const { people = [], details } = begunPlan.get() ?? {};
+  return people.length > 0 || Object.values(details ?? {}).some(Boolean);
+});
 
-export function keepPlan(plan: Plan): void {
-  const people = plan.people.map((user) => base64Encode(toBinary(UserSchema, user)));
-  const stored: StoredPlan = { ...plan, people };
-  ulmera().writtenTexts.set(place, formattedText(JSON.stringify(stored)));
-}
+export const keepPlan = (plan: Plan): void => begunPlan.set(plan);
 
 /** The chat is made, or the user has gone back to the start. */
-export const endPlan = (): void => ulmera().writtenTexts.forget(place);
+export const endPlan = (): void => begunPlan.set(null);
 
 export function planFor(kind: CreateKind): Plan {
-  const begun = begunPlan();
+  const begun = begunPlan.get();
   if (begun?.kind === kind) return begun;
   return { kind, step: "people", people: [], details: null };
-}
-
-function begunPlan(): Plan | null {
-  try {
-    const stored: StoredPlan | null = JSON.parse(ulmera().writtenTexts.get(place)?.text ?? "null");
-    if (!stored) return null;
-    const people = stored.people.map((user) => fromBinary(UserSchema, base64Decode(user)));
-    return { ...stored, people };
-  } catch {
-    return null; // An older version wrote it.
-  }
 }
