@@ -36,8 +36,6 @@ const quietMs = 2000;
  * message is read.
  */
 const patienceMs = 700;
-/** As many at once as somebody who comes back reads. */
-const mostAtOnce = 4;
 
 /**
  * Tells the user of each thing once: by a sound or a toast while they look at the app, else by a
@@ -98,15 +96,13 @@ export class Announcer {
   #say(announcements: readonly Announcement[]): void {
     if (this.#isOver) return;
     const isLooking = isWindowFocused();
-    const news = announcements
-      .flatMap((announcement) => {
-        const { about, group } = announcement;
-        const speech = announcement.compose();
-        // A message is heard, and then its mention seen: they are two only to somebody who looks.
-        const isNew = speech && this.#said.add(isLooking ? `${about} ${group}` : about);
-        return isNew ? { announcement, speech } : [];
-      })
-      .slice(-mostAtOnce);
+    const news = announcements.flatMap((announcement) => {
+      const { about, group } = announcement;
+      const speech = announcement.compose();
+      // A message is heard, and then its mention seen: they are two only to somebody who looks.
+      const isNew = speech && this.#said.add(isLooking ? `${about} ${group}` : about);
+      return isNew ? { announcement, speech } : [];
+    });
     if (!isLooking) {
       for (const { announcement } of news) void this.#notify(announcement);
       return;

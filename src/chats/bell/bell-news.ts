@@ -2,7 +2,6 @@ import { type Notification, NotificationKind } from "@proto/ulmera/v1/domain/not
 import type { ClientStores, UlmeraClient } from "@/client/current-client";
 import { messageKey } from "@/client/world/message-key";
 import { isCallInFullStore } from "@/derived/calls/call-session";
-import { isFromOther } from "@/derived/notifications/kinds";
 import { type NotificationRow, notificationRowOf } from "@/derived/notifications/rows";
 import { notificationText } from "@/derived/notifications/texts";
 import { translate } from "@/i18n/i18n";
@@ -56,8 +55,6 @@ function speechOf(stores: ClientStores, id: string, showToast: ShowToast): Speec
   const notification = stores.notifications.get(id);
   if (!notification || notification.isRead) return null;
   if (isAboutReadMessage(stores, notification)) return null;
-  // The bell keeps one's own invitations until they are answered; sending one is no news.
-  if (notification.kind === INVITE && !isFromOther(notification, stores.selfId.get())) return null;
   const row = notificationRowOf(stores, notification);
   const chatId = uuidToString(notification.chatId);
   return {

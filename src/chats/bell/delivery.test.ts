@@ -16,6 +16,7 @@ import { idOf, makeUser, TestClient } from "@/shell/testing/test-client";
 import { uiSounds } from "@/shell/ui-sounds";
 import { SyncPhase } from "@/wire/phases";
 import { composeNotifications } from "./compose-notifications";
+import { toastDurationOf } from "./notification-toast";
 import { showUnreadTitle } from "./unread-title";
 
 const kira = makeUser({ displayName: "Kira" });
@@ -129,7 +130,7 @@ test("a message names its sender and its chat, wherever it was written", async (
   expect(shown).toHaveLength(3);
 });
 
-test("nothing is said of what was read or taken back meanwhile, by another tab or of one's own", async () => {
+test("nothing is said of what was read or taken back meanwhile, or by another tab", async () => {
   const [a, b, c] = [client.addChat(), client.addChat(), client.addChat()].map(timelineOf) as [
     string,
     string,
@@ -143,12 +144,6 @@ test("nothing is said of what was read or taken back meanwhile, by another tab o
   await pass(1000);
   client.claimWord.mockResolvedValueOnce(false);
   say(c, 1, "told by another tab");
-  const ownInvitation = { chatId: uuidFromString(client.addChat()), snippet: "Kites" };
-  ring({
-    kind: NotificationKind.INVITE,
-    actorUserIds: [uuidFromString(client.selfId)],
-    ...ownInvitation,
-  });
   await pass(1000);
   expect(shown).toEqual([]);
 });
@@ -181,6 +176,19 @@ test("whoever is banned from the open chat is told", () => {
   changeNavigation({ selectedChatId: chatId });
   ring({ kind: NotificationKind.BANNED, chatId: uuidFromString(chatId), snippet: "Hikes" });
   expect(showToast).toHaveBeenCalledOnce();
+});
+
+test("an invitation of one's own is shown too, and waits for nobody", () => {
+  isFocused = true;
+  for (const actorId of [idOf(kira), client.selfId]) {
+    ring({
+      kind: NotificationKind.INVITE,
+      invite: { kind: { case: "chatInvite", value: {} } },
+      actorUserIds: [uuidFromString(actorId)],
+    });
+  }
+  const shownOnes = showToast.mock.calls.map(([notification]) => notification);
+  expect(shownOnes.map(toastDurationOf)).toEqual([Number.POSITIVE_INFINITY, 8000]);
 });
 
 test("who looks at the app hears messages, and sees mentions unless the chat is open", async () => {
@@ -224,6 +232,22 @@ test("after a night away only what is still unread is said, when everything has 
   say(timelineOf(chats[0] ?? ""), 51, "Good morning");
   await pass(1000);
   expect(shown).toHaveLength(2);
+});
+
+test("however much was missed, each call, mention and chat of it is told", async () => {
+  const chats = Array.from({ length: 6 }, (_, index) => client.addChat({ title: `Chat ${index}` }));
+  const updatedAtMs = BigInt(Date.now() + 1);
+  await pass(hourMs);
+  ring({
+    kind: NotificationKind.MISSED_CALL,
+    chatId: uuidFromString(chats[0] ?? ""),
+    msgId: 1n,
+    updatedAtMs,
+  });
+  for (const chatId of chats) say(timelineOf(chatId), 2, "Hi", { createdAtMs: updatedAtMs + 1n });
+  await pass(5000);
+  expect(shown).toHaveLength(7);
+  expect(shown[0]).toMatch(/^Chat 0 \| .*call/i);
 });
 
 test("what was there before says nothing, however late it is loaded", async () => {

@@ -12,8 +12,10 @@ const NotificationToast = lazyPart(
 );
 
 /** An invitation of somebody else waits for an answer. */
-const isStickyNotification = (notification: Notification): boolean =>
-  isInviteNotification(notification) && isFromOther(notification, ulmera().stores.selfId.get());
+export const toastDurationOf = (notification: Notification): number =>
+  isInviteNotification(notification) && isFromOther(notification, ulmera().stores.selfId.get())
+    ? Number.POSITIVE_INFINITY
+    : NOTIFICATION_TOAST_MS;
 
 /** Shows a notification to somebody who looks at the app. */
 export function showNotificationToast(notification: Notification): void {
@@ -26,9 +28,7 @@ export function showNotificationToast(notification: Notification): void {
     </PartPlace>,
     {
       id: toastId,
-      duration: isStickyNotification(notification)
-        ? Number.POSITIVE_INFINITY
-        : NOTIFICATION_TOAST_MS,
+      duration: toastDurationOf(notification),
       // The card has its own.
       closeButton: false,
     },
