@@ -179,10 +179,19 @@ test("a chat's sounds are dropped, named, renamed and removed in quick clicks, f
   };
   await openSounds();
   const audio = "audio/wav";
-  await drop(page, { "a.wav": audio, "b.wav": audio, "c.png": "image/png", "d.wav": audio });
-  for (const text of ["Horn", "Drum", "Duck"]) await name("New sound", text);
+  await drop(page, {
+    "a.wav": audio,
+    "b.wav": audio,
+    "c.png": "image/png",
+    "d.wav": audio,
+    "e.wav": audio,
+  });
+  for (const text of ["Bell", "Horn", "Drum", "Duck"]) await name("New sound", text);
   await sounds.getByText("Duck", { exact: true }).first().click();
   await name("Edit sound", "Goose");
+  // The next one has moved under the pointer by the second half of a double click.
+  await sounds.first().getByRole("button", { name: "Remove sound" }).dblclick();
+  await expect(sounds).toHaveText([/Horn/, /Drum/, /Goose/]);
   await sounds.evaluateAll((rows) => {
     for (const row of rows.slice(0, 2))
       row.querySelector<HTMLElement>('[aria-label="Remove sound"]')?.click();

@@ -155,6 +155,30 @@ test("whoever was muted isn't heard after a reload", async ({ openBrowser }) => 
   await expectTalk([hers], false);
 });
 
+test("whoever mutes on the way into a call isn't heard there", async ({ openBrowser }) => {
+  const [hers, his] = await Promise.all([
+    openAs(await openBrowser(playsUnasked), anna, boris),
+    openAs(await openBrowser(playsUnasked), boris, anna),
+  ]);
+  let letIn = () => {};
+  const isLetIn = new Promise<void>((resolve) => {
+    letIn = resolve;
+  });
+  await his.routeWebSocket(/\/rtc/, (page) => {
+    const room = page.connectToServer();
+    room.onMessage((message) => void isLetIn.then(() => page.send(message)));
+  });
+  await call(hers);
+  await button(his, "Accept").click();
+  await expect(his.getByText(/^Connecting/)).toBeVisible();
+  const view = his.getByRole("region", { name: anna.name });
+  await view.getByRole("button", { name: "Mute", exact: true }).click();
+  letIn();
+  await expectTalk([his], false);
+  await expect(view.getByRole("button", { name: "Unmute", exact: true })).toBeVisible();
+  expect((await receivedBy(hers)).soundBytes).toBe(0);
+});
+
 test("what comes in below a call waits for its reader", async ({ openBrowser }) => {
   const hers = await openAs(await openBrowser(playsUnasked), anna, boris);
   const { chat } = await service.as(anna).invite.requestDm({ userId: idOf(boris.id) });

@@ -19,7 +19,7 @@ function RowCall({ row: { chat }, isSelected }: { row: ChatListRow; isSelected: 
   if (!call) return null;
   if (isExpanded) return <CallRosterList call={call} isSelected={isSelected} />;
   const place = cn("w-auto justify-start pl-16.5", isSelected && "pt-1.5");
-  return <CallRosterStrip roster={call.roster} className={place} />;
+  return <CallRosterStrip roster={call.roster} width="wide" className={place} />;
 }
 
 function RowElapsed({ callId }: { callId: string }) {

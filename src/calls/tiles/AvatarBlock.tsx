@@ -10,6 +10,7 @@ import { CallAttribute } from "@/schema/call-media";
 import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
 import { AVATAR_SIZE_CLASSES } from "@/ui/controls/size-scale";
+import { shownLate } from "@/ui/controls/styles";
 import { emojiFont } from "@/ui/emoji/emoji-font";
 import { Avatar } from "@/ui/peer/Avatar";
 import { peerColorVar } from "@/ui/peer/colours";
@@ -110,7 +111,7 @@ function Person({ participant }: { participant: MediaParticipant }) {
             fallbackColor={peerColorVar(participant.identity)}
           />
         )}
-        {isMuted && <MutedMark />}
+        {isMuted && <MutedMark participant={participant} />}
       </span>
       {size !== "xs" && (
         <>
@@ -141,13 +142,16 @@ function useAppTitle(participant: MediaParticipant): string {
   return useTrack(participant, "screen_share") ? "" : title;
 }
 
-function MutedMark() {
+function MutedMark({ participant }: { participant: MediaParticipant }) {
   const size = useTileSize();
+  // Whoever has just come in sends their voice a moment later.
+  const isComing = !useTrack(participant, "microphone");
   return (
     <span
       className={cn(
         "-right-1 -bottom-1 absolute grid place-items-center rounded-full bg-destructive text-destructive-foreground shadow-[0_0_0_3px_hsl(var(--tile))]",
         size === "xs" ? "size-4.5" : size === "sm" ? "size-5.5" : "size-6.5",
+        isComing && shownLate,
       )}
     >
       <MicOff aria-hidden="true" className="size-3/5 stroke-2" />

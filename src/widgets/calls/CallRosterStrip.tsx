@@ -6,16 +6,24 @@ import { cn } from "@/ui/cn";
 import { AvatarStack } from "@/ui/peer/AvatarStack";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 
-const shownPeople = 3;
+/** In the width of a picture, and of a row. */
+const shownPeople = { narrow: 3, wide: 6 };
 
 type Props = {
   roster: readonly CallParticipant[];
   isSelected?: boolean;
+  width?: keyof typeof shownPeople;
   className?: string;
 };
 
-/** Who is in the call, in the width of a picture. */
-export function CallRosterStrip({ roster, isSelected = false, className }: Props) {
+/** The faces of those who are in the call. */
+export function CallRosterStrip({
+  roster,
+  isSelected = false,
+  width = "narrow",
+  className,
+}: Props) {
+  const count = shownPeople[width];
   return (
     <div
       className={cn(
@@ -25,18 +33,25 @@ export function CallRosterStrip({ roster, isSelected = false, className }: Props
       )}
     >
       <AvatarStack
-        more={roster.length - shownPeople}
-        className="[&>.grid]:h-4 [&>.grid]:min-w-4 [&>.grid]:px-0.5 [&>.grid]:text-4xs"
+        more={roster.length - count}
+        className={cn(
+          width === "narrow" &&
+            "[&>*+*]:-ml-1 [&>.grid]:h-4 [&>.grid]:min-w-4 [&>.grid]:px-0.5 [&>.grid]:text-4xs",
+        )}
       >
-        {roster.slice(0, shownPeople).map(({ userId }) => (
-          <Person key={uuidToString(userId)} userId={uuidToString(userId)} />
+        {roster.slice(0, count).map(({ userId }) => (
+          <Person
+            key={uuidToString(userId)}
+            userId={uuidToString(userId)}
+            size={width === "wide" ? "xs" : "2xs"}
+          />
         ))}
       </AvatarStack>
     </div>
   );
 }
 
-function Person({ userId }: { userId: string | null }) {
+function Person({ userId, size }: { userId: string | null; size: "xs" | "2xs" }) {
   const user = useRow(ulmera().stores.users, userId);
-  return <UserAvatar user={user} size="2xs" openProfile />;
+  return <UserAvatar user={user} size={size} openProfile />;
 }
