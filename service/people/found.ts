@@ -5,7 +5,7 @@ import { idText } from "../core/ids";
 import type { Page } from "../core/paging";
 import type { Transaction } from "../core/transaction";
 
-/** What somebody typed to find a person or chat, as names and handles are stored for searches. */
+/** What somebody typed to find a person or chat, as names and handles are stored. */
 const searched = (query: string): string => query.trim().toLowerCase();
 export const searchedHandle = (query: string): string => searched(query).replace(/^@/, "");
 
@@ -22,10 +22,10 @@ export function pageNamed(
 ): [sql: string, ...values: SqlValue[]] {
   const name = nameColumns[table];
   return [
-    `(instr(${name}, ?) > 0 OR instr(handle, ?) > 0)
+    `(instr(replace(${name}, 'ё', 'е'), ?) > 0 OR instr(handle, ?) > 0)
       AND (? = '' OR (${name}, id) > (SELECT ${name}, id FROM ${table} WHERE id = ?))
       ORDER BY ${name}, id LIMIT ?`,
-    searched(query),
+    searched(query).replaceAll("ё", "е"),
     searchedHandle(query),
     id,
     id,

@@ -143,6 +143,8 @@ test("searches find people by name or handle, and only chats that may be seen", 
   expect(await find("@ann")).toEqual(["Анна Лебедева"]);
   expect(await find("oleg")).toEqual([]);
   expect(await find("%")).toEqual([]);
+  await service.createUser({ name: "Семён", handle: "semyon" });
+  expect([await find("семен"), await find("СЕМЁН")]).toEqual([["Семён"], ["Семён"]]);
 
   await makeCommunity(service, anna, [], { title: "Лес", handle: "forest", kind: ChatKind.FORUM });
   await makeCommunity(service, anna, [], { title: "Тайный лес" });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { foundSpans } from "./found-words";
+import { foundSpans, holdsSought } from "./found-words";
 
 const marked = (text: string, query: string) =>
   foundSpans(text, query).reduceRight(
@@ -14,4 +14,12 @@ test.each([
   ["nothing", "lamp", "nothing"],
 ])("%s, searched for %s", (text, query, shown) => {
   expect(marked(text, query)).toBe(shown);
+});
+
+test.each([
+  ["Алёна Ёлкина", "алена", true],
+  ["Алена Елкина", "Ёлк", true],
+  ["Anna", "ann b", false],
+])("%s holds %s: %s", (text, typed, isHeld) => {
+  expect(holdsSought(text, typed)).toBe(isHeld);
 });

@@ -1,3 +1,9 @@
+const withoutCase = (text: string): string => text.toLowerCase().replaceAll("ё", "е");
+
+/** Whether what somebody types to find it is part of a text: "Алёна" is found by "алена" as well. */
+export const holdsSought = (text: string, typed: string): boolean =>
+  withoutCase(text).includes(withoutCase(typed));
+
 /** What a search compares, every character in its place: "Ёлка" is found by "елка" as well. */
 const asSought = (text: string): string =>
   text

@@ -3,6 +3,7 @@ import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { translate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
 import { firstCharacter } from "./characters";
+import { holdsSought } from "./found-words";
 import type { Maybe, RecordsById } from "./records";
 
 /** What a person is called; `fallback` when there is no person or no name. */
@@ -21,7 +22,7 @@ export function displayName(user: Maybe<User>): string {
 
 /** Whether words that somebody types are part of a person's name or handle. */
 export function isNamedBy({ displayName: name, handle }: User, words: string): boolean {
-  return `${name} @${handle}`.toLowerCase().includes(words.trim().toLowerCase());
+  return holdsSought(`${name} @${handle}`, words.trim());
 }
 
 /** The name for places too small for "Unknown". */

@@ -3,6 +3,7 @@ import { folderRows } from "@/derived/chats/chat-list";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { useDerived } from "@/lib/store/hooks";
 import { navigationState } from "@/shell/navigation/navigation-state";
+import { holdsSought } from "@/text/found-words";
 
 const mostLocalHits = 12;
 
@@ -13,10 +14,9 @@ export const areSameRows = (a: readonly ChatListRow[], b: readonly ChatListRow[]
 export function useLocalHits(query: string, isScoped: boolean): readonly ChatListRow[] {
   const readHits = () => {
     if (isScoped) return [];
-    const letters = query.toLowerCase();
     return folderRows(ulmera(), navigationState.get().activeFolderId)
       .get()
-      .filter(({ title }) => title.toLowerCase().includes(letters))
+      .filter(({ title }) => holdsSought(title, query))
       .slice(0, mostLocalHits);
   };
   return useDerived(readHits, [query, isScoped], areSameRows);

@@ -7,6 +7,7 @@ import { useDerived } from "@/lib/store/hooks";
 import { useListNavigation } from "@/shell/navigation/list-navigation";
 import { navigationState } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";
+import { holdsSought } from "@/text/found-words";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { ListMenu } from "@/widgets/ListMenu";
@@ -16,9 +17,9 @@ import { topicMenu } from "./topic-menu";
 /** The topics of a forum: pinned ones, then the last active ones. */
 export function ForumTopicList({ forumId }: { forumId: string }) {
   const t = useTranslate();
-  const query = useDerived(() => navigationState.get().searchQuery.trim().toLowerCase(), []);
+  const query = useDerived(() => navigationState.get().searchQuery.trim(), []);
   const all = useForumTopicRows(ulmera(), forumId);
-  const rows = query === "" ? all : all.filter(({ title }) => title.toLowerCase().includes(query));
+  const rows = query === "" ? all : all.filter(({ title }) => holdsSought(title, query));
   const selectedId = useDerived(() => navigationState.get().selectedChatId, []);
   const highlightedId = useDerived(() => navigationState.get().navHighlightKey, []);
   const confirm = useConfirm();

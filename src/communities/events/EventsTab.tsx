@@ -17,6 +17,7 @@ import { uuidToString } from "@/schema/ids";
 import type { InfoTabProps } from "@/shell/info-tabs";
 import { jumpInChat } from "@/shell/navigation/jump-in-chat";
 import { pageLog } from "@/telemetry/page-log";
+import { holdsSought } from "@/text/found-words";
 import { Button } from "@/ui/controls/Button";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { SectionSearch } from "@/widgets/SectionSearch";
@@ -49,8 +50,8 @@ function EventsOfChat({ chatId, timelineId, onBeforeJump }: InfoTabProps) {
     return { ...sections, live: new Set(running) };
   }, [chatId, earlier.items, now, callParticipants]);
 
-  const query = search.trim().toLowerCase();
-  const isFound = ({ event }: AgendaItem) => (event?.title ?? "").toLowerCase().includes(query);
+  const query = search.trim();
+  const isFound = ({ event }: AgendaItem) => holdsSought(event?.title ?? "", query);
 
   const open = ({ event, ...item }: AgendaItem, isPast: boolean) => {
     if (event?.announceMsgId) {

@@ -5,6 +5,7 @@ import type { MentionInsert } from "@/composer/input/entry";
 import { roleColor } from "@/derived/chats/roles";
 import { translate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
+import { holdsSought } from "@/text/found-words";
 import { senderDisplayName } from "@/text/names";
 import { type RecordsById, recordOf } from "@/text/records";
 import type { EmojiIndex } from "@/ui/emoji/emoji-index";
@@ -40,12 +41,11 @@ export function mentionItems(
   { roles, members, users, selfId }: Mentionable,
   query: string,
 ): MentionPickerItem[] {
-  const wanted = query.toLowerCase();
   const items: MentionPickerItem[] = [];
   for (const { id, name, color, mentionable } of roles) {
     if (items.length === maxRows) break;
     const roleId = uuidToString(id);
-    if (!roleId || !mentionable || !name.toLowerCase().includes(wanted)) continue;
+    if (!roleId || !mentionable || !holdsSought(name, query)) continue;
     items.push(roleItem(roleId, name, roleColor(color)));
   }
   for (const member of members) {
@@ -54,7 +54,7 @@ export function mentionItems(
     const user = recordOf(users, userId);
     if (!userId || !user || userId === selfId) continue;
     const name = senderDisplayName(user);
-    if (!`${name} ${user.handle ?? ""}`.toLowerCase().includes(wanted)) continue;
+    if (!holdsSought(`${name} ${user.handle ?? ""}`, query)) continue;
     items.push(memberItem(userId, name, user));
   }
   return items;

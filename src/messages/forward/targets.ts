@@ -3,6 +3,7 @@ import type { ClientStores } from "@/client/current-client";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { chatPermissions } from "@/derived/chats/permissions";
 import { uuidToString } from "@/schema/ids";
+import { holdsSought } from "@/text/found-words";
 
 /** While nobody knows the roles of a chat, the service decides. */
 export function hasChatRight(
@@ -47,4 +48,4 @@ export function forumTopicTargets(
 }
 
 export const titleMatches = (title: string, query: string): boolean =>
-  title.toLowerCase().includes(query.trim().toLowerCase());
+  holdsSought(title, query.trim());

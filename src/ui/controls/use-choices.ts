@@ -1,4 +1,4 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
 import {
   type ChangeEvent,
   type KeyboardEvent,
@@ -47,6 +47,11 @@ export function useChoices<Choice>({ choices, keyOf, query, ...options }: Option
     getItemKey: (index) => keyOf(choices[index] as Choice),
     estimateSize: () => height,
     overscan,
+    // The search names the marked one also when somebody scrolls away from it.
+    rangeExtractor: (range) => {
+      const drawn = defaultRangeExtractor(range);
+      return marked < 0 ? drawn : [...new Set([...drawn, marked])].sort((a, b) => a - b);
+    },
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what other words find begins at the top
   useLayoutEffect(() => {

@@ -1,6 +1,6 @@
 import type { User, UserRelation } from "@proto/ulmera/v1/domain/user_pb";
 import type { LucideIcon } from "lucide-react";
-import { useEffect, useState } from "react";
+import { type MouseEvent, useEffect, useRef, useState } from "react";
 import type { UlmeraClient } from "@/client/current-client";
 import { contactsByName } from "@/derived/people/contacts";
 import { usePresenceOf } from "@/derived/people/use-presence-of";
@@ -11,6 +11,7 @@ import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { useChoices } from "@/ui/controls/use-choices";
+import { isCoarsePointer } from "@/ui/pointer";
 import { PersonRow } from "./PersonRow";
 import { createPeopleSearch, type PeopleHit } from "./people-search";
 
@@ -95,16 +96,26 @@ export function PeoplePicker({
       if (selected) type("");
     },
   });
+  const searchInput = useRef<HTMLInputElement>(null);
+  /** The keyboard would be nowhere when the row goes that it is on. */
+  const takeOut = (user: User, { currentTarget }: MouseEvent) => {
+    const row = currentTarget.closest("li");
+    const next = (row?.nextElementSibling ?? row?.previousElementSibling)?.querySelector("button");
+    // A phone's keyboard would come up for nothing.
+    const place = next ?? (isCoarsePointer() ? null : searchInput.current);
+    if (currentTarget === document.activeElement) place?.focus();
+    onSelect(user);
+  };
   const inView = choices.rows.flatMap(({ choice }) => (isAction(choice) ? [] : choice.user));
   usePresenceOf([...inView, ...(selected ?? [])].map(idOf));
   return (
     <div className={cn("flex flex-col gap-2", fill && "min-h-0 flex-1")}>
-      <SearchInput {...choices.search} autoFocus={autoFocus} />
+      <SearchInput ref={searchInput} {...choices.search} autoFocus={autoFocus} />
       {selected && selected.length > 0 && (
         <ul className="shrink-0 overflow-y-auto rounded-xl bg-tint-rest [max-height:40%]">
           {selected.map((user) => (
             <li key={idOf(user)}>
-              <PersonRow user={user} isMulti isSelected onClick={() => onSelect(user)} />
+              <PersonRow user={user} isMulti isSelected onClick={(event) => takeOut(user, event)} />
             </li>
           ))}
         </ul>

@@ -1,5 +1,6 @@
 import type { User, UserRelation } from "@proto/ulmera/v1/domain/user_pb";
 import { Check } from "lucide-react";
+import type { MouseEventHandler } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { userLabel } from "@/text/names";
 import { cn } from "@/ui/cn";
@@ -18,7 +19,7 @@ type Props = {
   isMulti?: boolean;
   isSelected?: boolean;
   /** Makes it a button that takes the person out again. */
-  onClick?: () => void;
+  onClick?: MouseEventHandler;
 };
 
 export function PersonRow({

@@ -95,6 +95,34 @@ test("of several people the chosen ones stand above, and can be taken out", asyn
   expect(onSelect).toHaveBeenCalledWith(anna);
 });
 
+test("whoever takes people out by keyboard goes on with the next one, then with the search", () => {
+  const { rerender } = render(picker({ selected: [anna, vera] }));
+  const remove = (name: string) => screen.getByRole("button", { name: `Remove ${name}` });
+  remove("Vera").focus();
+  fireEvent.click(remove("Vera"));
+  rerender(picker({ selected: [anna] }));
+  expect(document.activeElement).toBe(remove("Anna"));
+  fireEvent.click(remove("Anna"));
+  rerender(picker({ selected: [] }));
+  expect(document.activeElement).toBe(screen.getByRole("combobox"));
+});
+
+test("the search names somebody who is there, also when the list was scrolled away", async () => {
+  for (let count = 0; count < 100; count++) {
+    const user = makeUser({ displayName: `Walker ${count}` });
+    client.stores.users.setKey(idOf(user), user);
+    client.stores.contacts.setKey(idOf(user), create(ContactSchema));
+  }
+  render(picker());
+  const list = screen.getByRole("listbox");
+  list.scrollTop = 3000;
+  fireEvent.scroll(list);
+  await act(() => vi.advanceTimersByTimeAsync(200));
+  expect(people()).not.toContain("Vera@vera");
+  const marked = screen.getByRole("combobox").getAttribute("aria-activedescendant");
+  expect(document.getElementById(marked ?? "")?.textContent).toContain("Anna");
+});
+
 test("the keyboard chooses below the search, past whoever can't be chosen, from the top after new words", async () => {
   const hits = [vera, anna, boris].map((user) => ({
     user,

@@ -1,6 +1,7 @@
 import type { ChatParticipant, ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { uuidToString } from "@/schema/ids";
+import { holdsSought } from "@/text/found-words";
 import { userLabel } from "@/text/names";
 import type { RecordsById } from "@/text/records";
 
@@ -37,12 +38,12 @@ export function searchMembers(
   users: RecordsById<User>,
   typed: string,
 ): readonly ChatParticipant[] {
-  const query = typed.trim().toLowerCase();
+  const query = typed.trim();
   if (query === "") return members;
   return members.filter((member) => {
     const user = users.get(userIdOf(member));
     const names = [userLabel(user), member.nickname, user?.handle].filter(Boolean);
-    return names.join(" ").toLowerCase().includes(query);
+    return holdsSought(names.join(" "), query);
   });
 }
 

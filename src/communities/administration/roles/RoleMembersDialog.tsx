@@ -5,6 +5,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
+import { holdsSought } from "@/text/found-words";
 import { userLabel } from "@/text/names";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { Switch } from "@/ui/controls/Switch";
@@ -39,14 +40,9 @@ export function RoleMembersDialog({ chatId, role, loaded, onClose }: Props) {
   );
   const { members } = loaded;
   const roleId = uuidToString(role.id) ?? "";
-  const wanted = query.trim().toLowerCase();
+  const wanted = query.trim();
   const shown = useDerived(
-    () =>
-      members.filter((member) =>
-        userLabel(users.get(userIdOf(member)))
-          .toLowerCase()
-          .includes(wanted),
-      ),
+    () => members.filter((member) => holdsSought(userLabel(users.get(userIdOf(member))), wanted)),
     [members, users, wanted],
     isSameList,
   );

@@ -1,9 +1,10 @@
 import type { ChatParticipant } from "@proto/ulmera/v1/domain/chat_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { uuidToString } from "@/schema/ids";
+import { holdsSought } from "@/text/found-words";
 import type { RecordsById } from "@/text/records";
 
-/** The members whose names hold the query, which is in lower case. All of them for an empty one. */
+/** The members whose names hold the query. All of them for an empty one. */
 export function findMembers(
   members: readonly ChatParticipant[],
   users: RecordsById<User>,
@@ -12,6 +13,6 @@ export function findMembers(
   if (query === "") return members;
   return members.filter(({ userId, nickname = "" }) => {
     const { displayName = "", handle = "" } = users.get(uuidToString(userId) ?? "") ?? {};
-    return `${displayName} ${handle} ${nickname}`.toLowerCase().includes(query);
+    return holdsSought(`${displayName} ${handle} ${nickname}`, query);
   });
 }

@@ -9,6 +9,7 @@ import {
 import type { SharedContent } from "@/derived/messages/shared-content";
 import { uuidToString } from "@/schema/ids";
 import { linkRun } from "@/text/auto-entities";
+import { holdsSought } from "@/text/found-words";
 import { lastMessagePreview } from "@/text/previews";
 import { type RecordsById, recordOf } from "@/text/records";
 
@@ -70,7 +71,7 @@ export const isSameItem = (a: SharedItem, b: SharedItem): boolean =>
 export const firstFileOf = ({ fileIds }: Message, files: Files): MediaFile | undefined =>
   recordOf(files, uuidToString(fileIds[0]));
 
-/** Whether the words or the file's name hold the query, which is in lower case. */
+/** Whether the words or the file's name hold the query. */
 export function isFound({ message, poll, todo }: SharedItem, query: string, files: Files): boolean {
   const override = { pollQuestion: poll?.question?.text, todoTitle: todo?.title?.text };
   const words = [
@@ -78,7 +79,7 @@ export function isFound({ message, poll, todo }: SharedItem, query: string, file
     message.text?.text ?? "",
     firstFileOf(message, files)?.fileName ?? "",
   ];
-  return words.some((text) => text.toLowerCase().includes(query));
+  return words.some((text) => holdsSought(text, query));
 }
 
 /** The first web address in a message; a link with words of its own has it beside them. */

@@ -9,6 +9,7 @@ import type { InfoTabProps } from "@/shell/info-tabs";
 import { requestJump } from "@/shell/navigation/jump-request";
 import { openThreadPanel } from "@/shell/navigation/right-panel";
 import { formatShortDateTime } from "@/text/dates";
+import { holdsSought } from "@/text/found-words";
 import { lastMessagePreview } from "@/text/previews";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { Spinner } from "@/ui/controls/Spinner";
@@ -53,7 +54,7 @@ export function ThreadsTab({ chatId, timelineId }: InfoTabProps) {
       <SectionSearch {...field} placeholder={translate("ulmera.right.info.searchIn.threads")} />
       <div className="mt-1">
         {threads
-          .filter(({ title }) => title.toLowerCase().includes(query))
+          .filter(({ title }) => holdsSought(title, query))
           .map(({ meta, title }) => (
             <PanelRowButton
               key={String(meta.rootMsgId)}
