@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from "react";
+import type { FieldValues, Path, UseFormReturn } from "react-hook-form";
 import { ulmeraOrNull } from "@/client/current-client";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { formattedText } from "@/text/formatted-text";
@@ -33,8 +34,11 @@ export function valuesSetAside<Values extends object>(name: string): Partial<Val
   return text ? JSON.parse(text) : {};
 }
 
-/** For that form: `read` gives what is worth keeping when the dialog is set aside, or null. */
-export function useSetAside(name: string, read: () => object | null): void {
+/**
+ * For that form: `read` gives what is worth keeping when the dialog is set aside, or null. Gives what is
+ * called when the values have arrived: they may have been set aside on their way.
+ */
+export function useSetAside(name: string, read: () => object | null): () => void {
   const readNow = useEffectEvent(read);
   const isAside = useRef(false);
   useEffect(() => {
@@ -50,4 +54,27 @@ export function useSetAside(name: string, read: () => object | null): void {
       if (!isAside.current) ulmeraOrNull()?.writtenTexts.forget(place);
     };
   }, [name]);
+  return () => {
+    isAside.current = false;
+    ulmeraOrNull()?.writtenTexts.forget(placeOf(name));
+  };
+}
+
+/** The same for a form whose first values are those of a record: only what was changed is kept. */
+export function useChangesSetAside<Values extends FieldValues>(
+  name: string,
+  form: UseFormReturn<Values>,
+): () => void {
+  const { dirtyFields } = form.formState;
+  const restore = useEffectEvent(() => {
+    for (const [field, value] of Object.entries(valuesSetAside<Values>(name))) {
+      form.setValue(field as Path<Values>, value, { shouldDirty: true });
+    }
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another form begins anew
+  useEffect(() => restore(), [name]);
+  return useSetAside(name, () => {
+    const changed = Object.entries(form.getValues()).filter(([field]) => field in dirtyFields);
+    return changed.length > 0 ? Object.fromEntries(changed) : null;
+  });
 }

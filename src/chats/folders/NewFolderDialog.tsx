@@ -66,11 +66,12 @@ function NewFolderForm({ chatId, onDone }: FormProps) {
     mode: "onTouched",
     defaultValues: { title: "", ...before },
   });
-  useSetAside("folder", () => (form.getValues("title") ? form.getValues() : null));
+  const forget = useSetAside("folder", () => (form.getValues("title") ? form.getValues() : null));
   const { errors, isSubmitting } = form.formState;
   const submit = form.handleSubmit(async ({ title }) => {
     try {
       await createFolder(ulmera(), title, chatId);
+      forget();
       onDone();
     } catch (error) {
       toastError("ulmera.left.chatMenu.failed", error);

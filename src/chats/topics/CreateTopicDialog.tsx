@@ -76,12 +76,13 @@ function TopicForm({ forumId, onDone }: { forumId: string; onDone: () => void })
   });
   const { errors, isSubmitting } = form.formState;
   const typed = useWatch({ control: form.control, name: "title" }).trim();
-  useSetAside(name, () =>
+  const forget = useSetAside(name, () =>
     typed || colour || iconFileId ? { title: typed, colour, iconFileId } : null,
   );
   const submit = form.handleSubmit(async ({ title }) => {
     try {
       await ulmera().chats.createTopic(forumId, title, colour || undefined, iconFileId);
+      forget();
       trackAnalytics("create_topic");
       onDone();
     } catch (error) {

@@ -4,6 +4,7 @@ import { toast } from "sonner";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
+import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
 import {
@@ -25,17 +26,29 @@ const texts = "ulmera.settings.bots";
 
 type Props = { bot: Bot; onClose: () => void };
 
+type BotValues = { displayName: string; bio: string; rows: readonly CommandRow[] };
+
+const valuesOf = ({ user, commands }: Bot): BotValues => ({
+  displayName: user?.displayName ?? "",
+  bio: user?.bio ?? "",
+  rows: commands.map(({ name, description }, id) => ({ id, name, description })),
+});
+
 /** Changes what people see of a bot, and what they can ask it. */
 export function BotEditDialog({ bot, onClose }: Props) {
   const translate = useTranslate();
   const client = ulmera();
   const { user } = bot;
   const botUserId = uuidToString(user?.id);
-  const [displayName, setDisplayName] = useState(user?.displayName ?? "");
-  const [bio, setBio] = useState(user?.bio ?? "");
-  const [rows, setRows] = useState<readonly CommandRow[]>(() =>
-    bot.commands.map(({ name, description }, id) => ({ id, name, description })),
-  );
+  const place = `bot:${botUserId}`;
+  const [first] = useState(() => ({ ...valuesOf(bot), ...valuesSetAside<BotValues>(place) }));
+  const [displayName, setDisplayName] = useState(first.displayName);
+  const [bio, setBio] = useState(first.bio);
+  const [rows, setRows] = useState(first.rows);
+  const forget = useSetAside(place, () => {
+    const values: BotValues = { displayName, bio, rows };
+    return JSON.stringify(values) === JSON.stringify(valuesOf(bot)) ? null : values;
+  });
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState("");
 
@@ -58,6 +71,7 @@ export function BotEditDialog({ bot, onClose }: Props) {
         bio: bio.trim(),
       });
       await client.bots.registerCommands(botUserId, commands);
+      forget();
       toast.success(translate("ulmera.settings.profile.saved"));
       onClose();
     } catch {

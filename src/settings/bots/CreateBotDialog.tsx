@@ -5,6 +5,7 @@ import { ulmera } from "@/client/current-client";
 import { normalizeHandle } from "@/derived/handles/handle-rules";
 import { type HandleFormError, handleErrorMessage } from "@/derived/handles/handle-verdicts";
 import { translate as translateNow, useTranslate } from "@/i18n/i18n";
+import { useChangesSetAside } from "@/shell/set-aside";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
 import {
@@ -63,6 +64,7 @@ export function CreateBotDialog({ open, onOpenChange, onToken }: Props) {
     defaultValues: noValues,
   });
   const { errors, isSubmitting } = form.formState;
+  const forget = useChangesSetAside("bot", form);
   const submit = form.handleSubmit(async ({ displayName, handle, bio }) => {
     try {
       const made = await ulmera().bots.create({
@@ -72,6 +74,7 @@ export function CreateBotDialog({ open, onOpenChange, onToken }: Props) {
       });
       onOpenChange(false);
       form.reset(noValues);
+      forget();
       onToken(made.token);
     } catch (error) {
       const { field, key, params } = handleErrorMessage(error) ?? failed;

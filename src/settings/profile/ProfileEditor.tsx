@@ -5,6 +5,7 @@ import type { UseFormReturn } from "react-hook-form";
 import type { HandleCheck } from "@/derived/handles/handle-verdicts";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { useChangesSetAside } from "@/shell/set-aside";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
 import { Textarea } from "@/ui/controls/Textarea";
@@ -36,6 +37,7 @@ export function ProfileEditor({ id, user, form, onSubmit, check, status }: Props
   const size = useDialogState().isSheet ? "lg" : "default";
   const fields = useRef<HTMLDivElement>(null);
   useEffect(() => focusFirstField(fields.current), []);
+  useChangesSetAside("profile", form);
   return (
     <motion.div
       ref={fields}

@@ -9,6 +9,7 @@ import { useChatPermissions } from "@/derived/chats/permissions";
 import { ROLE_COLORS, roleColor } from "@/derived/chats/roles";
 import { useTranslate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
+import { useChangesSetAside, useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { Field, FieldError, FieldLabel } from "@/ui/controls/Field";
@@ -44,6 +45,13 @@ type Props = {
   onClose: () => void;
 };
 
+/** What was chosen and isn't saved yet. */
+type RoleChoices = {
+  color: number | null;
+  mentionable: boolean | null;
+  switched: readonly (readonly [ChatPermission, boolean])[];
+};
+
 /**
  * Names a role, and says what it allows. What others change meanwhile shows where nothing was chosen
  * yet: a new name must not give back rights that somebody has just taken.
@@ -51,6 +59,8 @@ type Props = {
 export function RoleEditorDialog({ chatId, role, isForum, canManage, onClose }: Props) {
   const translate = useTranslate();
   const { can } = useChatPermissions(chatId);
+  const place = `role:${uuidToString(role?.id) ?? chatId}`;
+  const [before] = useState(() => valuesSetAside<RoleChoices>(place));
   const form = useForm({
     resolver: zodResolver(roleSchema),
     mode: "onTouched",
@@ -59,19 +69,28 @@ export function RoleEditorDialog({ chatId, role, isForum, canManage, onClose }: 
   });
   const { errors, isSubmitting } = form.formState;
   const typed = useWatch({ control: form.control, name: "name" }).trim();
-  const [chosenColor, setColor] = useState<number | null>(null);
-  const [isChosenMentionable, setMentionable] = useState<boolean | null>(null);
-  const [switched, setSwitched] = useState<ReadonlyMap<ChatPermission, boolean>>(new Map());
+  const [chosenColor, setColor] = useState(before.color ?? null);
+  const [isChosenMentionable, setMentionable] = useState(before.mentionable ?? null);
+  const [switched, setSwitched] = useState<ReadonlyMap<ChatPermission, boolean>>(
+    new Map(before.switched),
+  );
   const color = chosenColor ?? role?.color ?? 0;
   const mentionable = isChosenMentionable ?? role?.mentionable ?? false;
   const rights = rightsAfter(role, switched);
   const isHere = useIsHere();
+  const forgetName = useChangesSetAside(`${place}:name`, form);
+  const forgetChoices = useSetAside(place, () => {
+    const choices = { color: chosenColor, mentionable: isChosenMentionable };
+    return { ...choices, switched: [...switched] } satisfies RoleChoices;
+  });
 
   const submit = form.handleSubmit(async ({ name }) => {
     const roleId = uuidToString(role?.id);
     try {
       const fields = { roleId, name, color, mentionable, permissions: rights };
       await ulmera().chats.upsertRole(chatId, fields);
+      forgetName();
+      forgetChoices();
       if (isHere()) onClose();
     } catch (error) {
       toastError(`${texts}.saveFailed`, error);

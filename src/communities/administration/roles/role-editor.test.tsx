@@ -7,6 +7,7 @@ import { clientAtom } from "@/client/current-client";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
 import { TooltipProvider } from "@/ui/controls/Tooltip";
+import { historyLayers } from "@/ui/history/history-layers";
 import { RolesPage } from "./RolesPage";
 
 afterEach(() => {
@@ -37,4 +38,27 @@ test("a new name doesn't give back what somebody else has just taken from the ro
   expect(client.chats.upsertRole.mock.calls).toEqual([
     [chatId, { roleId, name: "Keeper", color: 3, mentionable: false, permissions }],
   ]);
+});
+
+test("what a role was to become waits while its maker looks elsewhere, until it is saved", async () => {
+  const client = new TestClient();
+  const ownerUserId = uuidFromString(client.selfId);
+  const chatId = client.addChat({ kind: ChatKind.GROUP, ownerUserId });
+  const openEditor = () => {
+    cleanup();
+    render(<RolesPage chatId={chatId} isForum={false} />, { wrapper: TooltipProvider });
+    fireEvent.click(screen.getByRole("button", { name: "Create role" }));
+  };
+  const name = () => screen.getByLabelText<HTMLInputElement>("Name");
+  const pins = () =>
+    screen.getByRole("switch", { name: "Pin messages" }).getAttribute("aria-checked");
+  openEditor();
+  fireEvent.change(name(), { target: { value: "Keeper" } });
+  fireEvent.click(screen.getByRole("switch", { name: "Pin messages" }));
+  act(historyLayers.leadElsewhere);
+  openEditor();
+  expect([name().value, pins()]).toEqual(["Keeper", "true"]);
+  await act(async () => fireEvent.click(screen.getByRole("button", { name: "Save" })));
+  openEditor();
+  expect([name().value, pins()]).toEqual(["", "false"]);
 });
