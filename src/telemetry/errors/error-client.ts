@@ -3,6 +3,7 @@ import type { LogAttributes, Logger } from "@opentelemetry/api-logs";
 import { isRecord } from "@/lib/is-record";
 import { budgetSnapshot } from "./budget-snapshot";
 import { exceptionReader, type ReadException } from "./exception-reader";
+import { HistoryRing } from "./history-ring";
 import { materialize } from "./materialize";
 import { id, moment, mono, nano } from "./measures";
 import type {
@@ -18,9 +19,8 @@ import type {
   Json,
   JsonObject,
   Mechanism,
-  RetainedHistory,
-  StateSourceSnapshot,
 } from "./records";
+import { StateSources } from "./state-sources";
 import { tokenBucket } from "./token-bucket";
 import { correlation, traceLink } from "./trace-link";
 import type {
@@ -39,10 +39,7 @@ import type {
 } from "./types";
 import { watchUnhandled } from "./unhandled";
 
-type Registration = { readonly registrationId: string; readonly source: StateSource };
-
 const maxDiagnostics = 64;
-const prunedAtOnce = 100;
 
 /** Names that only records themselves may use. */
 const isReserved = (name: string) =>
@@ -69,26 +66,17 @@ class Client implements ErrorClient {
   readonly #logger: Logger;
   readonly #read: ReadException;
   readonly #mayCapture: () => boolean;
-  readonly #keepsHistory: boolean;
-  readonly #maxEntries: number;
-  readonly #maxAgeMs: number | null;
-
-  /** Exceptions and history count in one sequence. */
-  #runtimeId = id();
-  #sequence = 0;
-  #since = nano();
-  #evicted = 0;
-  #history: HistoryItem[] = [];
-  /** Where the history begins: what lies before is pruned already. */
-  #first = 0;
+  readonly #history: HistoryRing;
+  readonly #sources = new StateSources({
+    label: (name) => this.#label(name),
+    captured: (value, serialize, area, name) => this.#captured(value, serialize, area, name),
+    diagnostic: (code, stage) => this.#diagnostic(code, stage),
+  });
 
   #isClosed = false;
   #isCapturing = false;
   #isDiagnosing = false;
   #isPolicyRunning = false;
-  /** Sources that are being read. */
-  readonly #reading = new Set<string>();
-  readonly #sources = new Map<string, Registration>();
   readonly #cleanups = new Set<() => void>();
   #stopWatching: (() => void) | null = null;
 
@@ -109,17 +97,10 @@ class Client implements ErrorClient {
   #ofSnapshot: DiagnosticRecord[] | null = null;
 
   constructor(options: ErrorClientOptions) {
-    const { enabled = true, maxEntries = 100, maxAgeMs = 30_000 } = options.history ?? {};
     this.#read = exceptionReader(options.exceptionLimits);
     this.#mayCapture = tokenBucket(options.rateLimit);
-    const isAge = maxAgeMs === null || (Number.isFinite(maxAgeMs) && maxAgeMs >= 0);
-    if (!Number.isSafeInteger(maxEntries) || maxEntries < 0 || !isAge) {
-      throw new TypeError("invalid_history_config");
-    }
+    this.#history = new HistoryRing(options.history);
     this.#options = options;
-    this.#keepsHistory = enabled;
-    this.#maxEntries = maxEntries;
-    this.#maxAgeMs = maxAgeMs;
     this.#logger = options.loggerProvider.getLogger("app-debug.browser", "1.0.3");
     if (!options.captureUnhandled) return;
     this.#stopWatching = watchUnhandled((error, mechanism, location) => {
@@ -141,22 +122,13 @@ class Client implements ErrorClient {
   }
 
   registerState<State>(name: string, source: StateSource<State>): () => void {
-    const { read, serialize } = source ?? {};
-    const isValid =
-      typeof read === "function" && (serialize === undefined || typeof serialize === "function");
-    if (this.#isClosed || !name || this.#sources.has(name) || !isValid) {
-      throw new TypeError("invalid_or_duplicate_registration");
-    }
-    const registration = { registrationId: id(), source: source as StateSource };
-    this.#sources.set(name, registration);
-    return () => {
-      if (this.#sources.get(name) === registration) this.#sources.delete(name);
-    };
+    if (this.#isClosed) throw new TypeError("invalid_or_duplicate_registration");
+    return this.#sources.register(name, source);
   }
 
   snapshot(options: SnapshotOptions = {}): SnapshotResult {
     if (this.#isClosed) return { status: "unavailable", reason: "closed" };
-    if (this.#isBusy() || this.#reading.size > 0) {
+    if (this.#isBusy() || this.#sources.isReading) {
       return { status: "unavailable", reason: "reentrant" };
     }
     this.#isCapturing = true;
@@ -164,8 +136,8 @@ class Client implements ErrorClient {
     this.#ofSnapshot = diagnostics;
     try {
       const monotonicMs = mono();
-      this.#prune(monotonicMs);
-      const { items, ...history } = this.#retained(options.includeHistory);
+      this.#history.prune(monotonicMs);
+      const { items, ...history } = this.#history.retained(options.includeHistory);
       const snapshot: AppDebugSnapshot = {
         schema: "app-debug",
         schemaVersion: 1,
@@ -173,9 +145,9 @@ class Client implements ErrorClient {
         snapshotId: id(),
         timestampUnixNano: nano(),
         monotonicMs,
-        runtime: { id: this.#runtimeId, sequence: this.#sequence },
+        runtime: this.#history.runtime,
         trace: traceLink(options.context),
-        state: { sources: this.#readSources(options.includeRegisteredState) },
+        state: { sources: this.#sources.readAll(options.includeRegisteredState) },
         history: { ...history, truncatedCount: 0, items },
         diagnostics,
       };
@@ -189,17 +161,13 @@ class Client implements ErrorClient {
   }
 
   clearHistory(): void {
-    this.#history = [];
-    this.#first = 0;
-    this.#evicted = 0;
-    this.#since = nano();
+    this.#history.clear();
   }
 
   stats(): ErrorClientStats {
     return {
       ...this.#counts,
-      historyEntries: this.#history.length - this.#first,
-      historyEvicted: this.#evicted,
+      ...this.#history.stats,
       diagnostics: Object.fromEntries(this.#codes),
     };
   }
@@ -312,68 +280,6 @@ class Client implements ErrorClient {
     }
   }
 
-  #readSource(name: string, { registrationId, source }: Registration): StateSourceSnapshot {
-    const reading = {
-      name: this.#label(name),
-      registrationId,
-      capturedAtUnixNano: nano(),
-      monotonicMs: mono(),
-    };
-    const failed = (code: string) =>
-      ({ ...reading, status: "error", error: this.#diagnostic(code, "read") }) as const;
-    if (this.#reading.has(registrationId)) return failed("reentrant_read");
-    this.#reading.add(registrationId);
-    try {
-      let state: unknown;
-      try {
-        state = source.read();
-      } catch {
-        return failed("reader_failed");
-      }
-      return { ...reading, ...this.#captured(state, source.serialize, "source", name) };
-    } finally {
-      this.#reading.delete(registrationId);
-    }
-  }
-
-  #readSources(isWanted = true): StateSourceSnapshot[] {
-    if (!isWanted) return [];
-    return [...this.#sources].map(([name, registration]) => this.#readSource(name, registration));
-  }
-
-  #retained(isWanted = true): RetainedHistory {
-    return {
-      enabled: this.#keepsHistory,
-      sinceUnixNano: this.#since,
-      evictedCount: this.#evicted,
-      items: isWanted ? this.#history.slice(this.#first) : [],
-    };
-  }
-
-  #prune(now: number): void {
-    const maxAge = this.#maxAgeMs ?? Number.POSITIVE_INFINITY;
-    const isOld = (item: HistoryItem | undefined) =>
-      item !== undefined && now - item.monotonicMs > maxAge;
-    let first = this.#first;
-    while (isOld(this.#history[first])) first++;
-    first = Math.max(first, this.#history.length - this.#maxEntries);
-    this.#evicted += first - this.#first;
-    this.#first = first;
-    // Moving all that stays for each one that goes would cost more than making it.
-    if (first < prunedAtOnce) return;
-    this.#history.splice(0, first);
-    this.#first = 0;
-  }
-
-  #nextSequence(): number {
-    if (this.#sequence >= Number.MAX_SAFE_INTEGER) {
-      this.#runtimeId = id();
-      this.#sequence = 0;
-      this.clearHistory();
-    }
-    return ++this.#sequence;
-  }
-
   #add(
     kind: HistoryItem["kind"],
     name: string,
@@ -381,31 +287,31 @@ class Client implements ErrorClient {
     { context, at = moment() }: BreadcrumbOptions,
   ): HistoryResult {
     const isRefused = this.#isClosed || this.#isDiagnosing || this.#isPolicyRunning;
-    if (isRefused || !this.#keepsHistory || !name) {
+    if (isRefused || !this.#history.isKept || !name) {
       this.#diagnostic("history_unavailable");
       return { status: "not_recorded", reason: "closed_disabled_or_invalid" };
     }
-    const registration = this.#sources.get(name);
-    if (kind === "state" && (!registration || this.#reading.has(registration.registrationId))) {
+    const source = kind === "state" ? this.#sources.find(name) : undefined;
+    if (kind === "state" && !source) {
       this.#diagnostic("source_unavailable");
       return { status: "not_recorded", reason: "source_unavailable" };
     }
     const itemId = id();
-    const sequence = this.#nextSequence();
+    const sequence = this.#history.nextSequence();
     const timestampUnixNano = nano(at.unixMs);
     const { monotonicMs } = at;
     const trace = traceLink(context);
     // Written out twice: each live message makes several, and putting them together costs as much again.
-    this.#history.push(
-      kind === "state" && registration
+    this.#history.add(
+      source
         ? {
             id: itemId,
             sequence,
             timestampUnixNano,
             monotonicMs,
             trace,
-            kind,
-            snapshot: this.#readSource(name, registration),
+            kind: "state",
+            snapshot: this.#sources.read(name, source),
           }
         : {
             id: itemId,
@@ -419,7 +325,6 @@ class Client implements ErrorClient {
               data === undefined ? undefined : this.#captured(data, undefined, "breadcrumb", name),
           },
     );
-    this.#prune(mono());
     return { status: "recorded", id: itemId };
   }
 
@@ -545,10 +450,10 @@ class Client implements ErrorClient {
     const { groupKey, severityNumber } = options;
     const now = Date.now();
     const monotonicMs = mono();
-    const sequence = this.#nextSequence();
+    const sequence = this.#history.nextSequence();
     const { context, link } = correlation(options.context);
-    this.#prune(monotonicMs);
-    const history = this.#retained(options.includeHistory);
+    this.#history.prune(monotonicMs);
+    const history = this.#history.retained(options.includeHistory);
     const handled = mechanism === "manual" ? options.handled : false;
     const exception = this.#cleanException({
       ...this.#read(error, mechanism, handled),
@@ -564,11 +469,11 @@ class Client implements ErrorClient {
       eventId: id(),
       timestampUnixNano: nano(now),
       monotonicMs,
-      runtime: { id: this.#runtimeId, sequence },
+      runtime: { id: this.#history.runtime.id, sequence },
       exception,
       trace: link,
       state: {
-        sources: this.#readSources(options.includeRegisteredState),
+        sources: this.#sources.readAll(options.includeRegisteredState),
         ...("state" in options && {
           inline: this.#captured(options.state, options.serializeState),
         }),
