@@ -6,7 +6,6 @@ import { pathHider } from "@/lib/telemetry/hide-paths";
 import { diagnosticValue } from "@/lib/telemetry/sanitize";
 import { ActiveOperations } from "../active-operations";
 import type { LogLevelName, PageTelemetryClient, PageTelemetryOptions } from "../app-telemetry";
-import { errorClientDefaults } from "../errors/defaults";
 import { id, moment } from "../errors/measures";
 import type { CaptureOptions, SnapshotOptions, SnapshotResult } from "../errors/types";
 import {
@@ -16,12 +15,13 @@ import {
   type TelemetrySink,
   telemetryKind,
 } from "../operations";
-import { type BrowserErrorClient, createBrowserErrorClient } from "../outbox/browser-error-client";
+import type { BrowserErrorClient } from "../outbox/browser-error-client";
 import { createTabErrorOutboxNames, type TabErrorOutboxNames } from "../outbox/tab-names";
 import { mostWaiting, signalUrls } from "../signal-limits";
 import type { OpenSpan, Signals } from "../signals";
 import type { TraceCarrier } from "../trace-carrier";
 import { carrierSetter, contextFromCarrier, tracePropagator } from "../trace-context";
+import { AccountErrors } from "./account-errors";
 import { type FlatAttributes, normalizeAttributes } from "./attributes";
 import { installBrowserBreadcrumbs } from "./breadcrumbs";
 import { resolveTelemetryEndpoint } from "./endpoint";
@@ -35,19 +35,9 @@ export type AppTelemetryOptions = PageTelemetryOptions & {
   readonly browserInstrumentation?: boolean;
 };
 
-/** An error client that sends what a closed tab has left. */
-type Adopted = {
-  readonly name: string;
-  readonly client: BrowserErrorClient;
-  close(deleteIt: boolean): Promise<void>;
-};
-
 const severities: Record<LogLevelName, number> = { debug: 5, info: 9, warn: 13, error: 17 };
 const transitionBytes = 512;
 const maxCauses = 16;
-/** How often an adopted outbox is asked whether all of it was sent. */
-const lookAgainMs = 10_000;
-const discardAfterMs = 2000;
 
 /** These may well be silent for long. */
 const isPatient = (name: string, attributes: Attributes) =>
@@ -80,28 +70,19 @@ class PageTelemetry implements PageTelemetryClient {
   readonly #endpoint: string;
   /** Of this load of the page. */
   readonly #tabId: string;
-  readonly #resource: Record<string, string>;
   readonly #signals: Signals;
-  readonly #names: TabErrorOutboxNames | null;
+  readonly #errorsOfAccount: AccountErrors;
   readonly #clean = pathHider(ownFolders());
   readonly #isInstrumented: boolean;
   readonly #operations = new ActiveOperations();
   readonly #disposers: (() => void)[] = [];
   /** Several records come with each live message, and nobody waits for them. Errors tell of all before. */
   readonly #later = new IdleQueue(mostWaiting);
-  readonly #inUse = new Set<string>();
   /** By name: what the app tells of itself, whoever is signed in. */
   readonly #states = new Map<string, { readonly read: () => unknown; unregister: () => void }>();
-  /** What goes on behind an account's back: the end waits for all of it. */
-  readonly #recoveries = new Set<Promise<void>>();
-  readonly #cleanups = new Set<Promise<void>>();
   readonly #captures = { count: 0, totalMs: 0, maxMs: 0, failed: 0 };
 
   #isClosed = false;
-  #account: string | null = null;
-  #outbox: string | undefined;
-  #errors: BrowserErrorClient;
-  #adopted: Adopted[] = [];
   #captured = new WeakSet<object>();
   #stopBreadcrumbs: () => void = () => {};
 
@@ -115,13 +96,16 @@ class PageTelemetry implements PageTelemetryClient {
     this.#options = options;
     this.#endpoint = endpoint;
     this.#signals = signals;
-    this.#names = names;
-    this.#resource = resource;
     this.#tabId = resource["service.instance.id"];
-    this.#outbox = names?.initialName;
     this.#isInstrumented =
       options.browserInstrumentation !== false && typeof window !== "undefined";
-    this.#errors = this.#makeErrorClient(this.#outbox);
+    this.#errorsOfAccount = new AccountErrors({
+      url: signalUrls(endpoint).logs,
+      resource,
+      clean: this.#clean,
+      names,
+      lose: () => signals.lose(),
+    });
     this.#setUp();
     this.#disposers.push(
       this.#operations.watch((operation, idleMs) => this.#tellStall(operation, idleMs)),
@@ -224,36 +208,23 @@ class PageTelemetry implements PageTelemetryClient {
 
   async setAccount(account: string | null): Promise<void> {
     if (this.#isClosed) return;
-    const outbox = this.#names?.select(account);
-    if (account !== this.#account) {
-      const retired = { errors: this.#errors, outbox: this.#outbox, adopted: this.#adopted };
-      this.#adopted = [];
-      // Their last events still belong to who leaves.
-      this.#operations.interruptAll();
-      this.#later.finish();
-      this.#stopBreadcrumbs();
-      retired.errors.dispose();
-      this.#account = account;
-      this.#captured = new WeakSet();
-      this.#outbox = outbox;
-      this.#errors = this.#makeErrorClient(outbox);
-      this.#setUp();
-      this.event("auth.identity.changed", { authenticated: account !== null });
-      await keep(this.#cleanups, this.#discard(retired.errors, retired.outbox, retired.adopted));
-    } else {
-      await this.#names?.cleanup(this.#inUse);
-    }
-    if (account === null || account !== this.#account || this.#isClosed) return;
-    await keep(this.#recoveries, this.#adopt(account));
+    await this.#errorsOfAccount.setAccount(account, {
+      leave: () => {
+        this.#operations.interruptAll();
+        this.#later.finish();
+        this.#stopBreadcrumbs();
+      },
+      enter: () => {
+        this.#captured = new WeakSet();
+        this.#setUp();
+        this.event("auth.identity.changed", { authenticated: account !== null });
+      },
+    });
   }
 
   async flush(): Promise<void> {
     this.#later.finish();
-    await Promise.allSettled([
-      this.#errors.flush(),
-      this.#signals.flush(),
-      ...this.#adopted.map(({ client }) => client.flush()),
-    ]);
+    await Promise.allSettled([this.#errorsOfAccount.flush(), this.#signals.flush()]);
   }
 
   async shutdown(): Promise<void> {
@@ -263,14 +234,8 @@ class PageTelemetry implements PageTelemetryClient {
     this.#isClosed = true;
     for (const dispose of this.#disposers) dispose();
     this.#stopBreadcrumbs();
-    await Promise.allSettled(this.#recoveries);
-    await Promise.allSettled([
-      ...this.#cleanups,
-      this.#errors.shutdown(),
-      this.#signals.shutdown(),
-      this.#closeAdopted(this.#adopted, false),
-    ]);
-    await this.#names?.close();
+    await this.#errorsOfAccount.close();
+    await Promise.allSettled([this.#errorsOfAccount.shutdown(), this.#signals.shutdown()]);
   }
 
   snapshot(options?: SnapshotOptions): SnapshotResult {
@@ -288,33 +253,20 @@ class PageTelemetry implements PageTelemetryClient {
 
   readonly #plain = (value: unknown) => diagnosticValue(value, undefined, this.#clean);
 
+  get #errors(): BrowserErrorClient {
+    return this.#errorsOfAccount.client;
+  }
+
+  get #account(): string | null {
+    return this.#errorsOfAccount.account;
+  }
+
   /** Which load of the page, and which account, a record comes from. */
   #whose(): Record<string, string> {
     return {
       "app.tab.id": this.#tabId,
       ...(this.#account !== null && { "enduser.id": this.#account }),
     };
-  }
-
-  #makeErrorClient(outbox: string | undefined): BrowserErrorClient {
-    if (outbox) this.#inUse.add(outbox);
-    return createBrowserErrorClient({
-      ...errorClientDefaults(this.#clean),
-      url: signalUrls(this.#endpoint).logs,
-      resource: this.#resource,
-      rateLimit: { burst: 30, perSecond: 5 },
-      onDiagnostic: () => this.#signals.lose(),
-      ...(outbox
-        ? {
-            outbox: {
-              name: outbox,
-              maxEntries: 200,
-              maxBytes: 10 * 1024 * 1024,
-              maxAgeMs: 86_400_000,
-            },
-          }
-        : { batch: { maxExportBatchSize: 1, maxQueueSize: 256, scheduledDelayMillis: 1000 } }),
-    });
   }
 
   /** Tells a new error client of the page. */
@@ -491,78 +443,6 @@ class PageTelemetry implements PageTelemetryClient {
     );
     this.#disposers.push(() => stop.abort(), installUiInstrumentation(this));
   }
-
-  /** What an account hasn't sent is nobody else's to send. */
-  async #discard(
-    errors: BrowserErrorClient,
-    outbox: string | undefined,
-    adopted: readonly Adopted[],
-  ): Promise<void> {
-    // Just then the app reads from the same disk what its first screen shows.
-    if (!this.#isClosed) await new Promise((resolve) => setTimeout(resolve, discardAfterMs));
-    await this.#closeAdopted(adopted, true);
-    await this.#tried(errors.outbox?.clear());
-    await this.#tried(errors.shutdown());
-    if (outbox) this.#inUse.delete(outbox);
-    await this.#names?.cleanup(this.#inUse);
-  }
-
-  /** Sends what closed tabs of the account have left. */
-  async #adopt(account: string): Promise<void> {
-    const errors = this.#errors;
-    for (const { name, close } of (await this.#names?.recover(account)) ?? []) {
-      if (this.#isClosed || errors !== this.#errors) {
-        await close(false);
-        continue;
-      }
-      try {
-        const adopted = { name, close, client: this.#makeErrorClient(name) };
-        this.#adopted.push(adopted);
-        void this.#endOnceEmpty(adopted);
-      } catch {
-        this.#signals.lose();
-        this.#inUse.delete(name);
-        await close(false);
-      }
-    }
-  }
-
-  /** Nobody comes back to the outbox of a closed tab: with its last report it goes. */
-  async #endOnceEmpty(adopted: Adopted): Promise<void> {
-    for (;;) {
-      const stats = await adopted.client.outbox?.stats().catch(() => null);
-      if (!stats || !this.#adopted.includes(adopted)) return;
-      if (stats.entries === 0) break;
-      await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
-    }
-    this.#adopted = this.#adopted.filter((other) => other !== adopted);
-    await keep(this.#cleanups, this.#closeAdopted([adopted], true));
-  }
-
-  async #closeAdopted(adopted: readonly Adopted[], deleteThem: boolean): Promise<void> {
-    await Promise.all(
-      adopted.map(async ({ name, client, close }) => {
-        client.dispose();
-        if (deleteThem) await this.#tried(client.outbox?.clear());
-        await this.#tried(client.shutdown());
-        this.#inUse.delete(name);
-        await close(deleteThem);
-      }),
-    );
-  }
-
-  async #tried(work: Promise<void> | undefined): Promise<void> {
-    try {
-      await work;
-    } catch {
-      this.#signals.lose();
-    }
-  }
-}
-
-async function keep(running: Set<Promise<void>>, work: Promise<void>): Promise<void> {
-  running.add(work);
-  await work.finally(() => running.delete(work));
 }
 
 /** An error that somebody logs, by itself or as a member. */
