@@ -1,11 +1,11 @@
 import { join } from "node:path";
 import electronLog from "electron-log/node";
-import type { HostLogLevel } from "@/telemetry/host/types";
+import type { LogLevelName } from "@/telemetry/log-levels";
 
 /** What the host does and what goes wrong there, in the log file and in telemetry. */
 export type HostLog = (
   namespace: "runtime" | "hotkey",
-  level: HostLogLevel,
+  level: LogLevelName,
   message: string,
   data?: unknown,
 ) => void;
@@ -28,12 +28,12 @@ export class LogFile {
     console.level = isDev ? "debug" : false;
   }
 
-  write(level: HostLogLevel, line: string, data: unknown = ""): void {
+  write(level: LogLevelName, line: string, data: unknown = ""): void {
     this.#writer[level](line, data);
   }
 
   /** What the page prints. A terminal would hold little else. */
-  writeFromPage(level: HostLogLevel, line: string): void {
+  writeFromPage(level: LogLevelName, line: string): void {
     this.#writer.processMessage(
       { date: new Date(), data: [`[page] ${line}`], level },
       { transports: ["file"] },

@@ -23,6 +23,10 @@ const checkEveryMs = 5000;
 const stuckAfterMs = 60_000;
 const maxAncestors = 64;
 
+/** What is told of an operation that is silent for so long. */
+export const stallError = (): Error =>
+  new Error(`Operation made no progress for ${stuckAfterMs / 1000} seconds`);
+
 const idOf = (context: Context | undefined) => context && trace.getSpanContext(context)?.spanId;
 
 /** All that runs in a program, and a watch for what no longer goes on. */

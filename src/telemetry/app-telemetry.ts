@@ -2,6 +2,7 @@ import { appCommit, appConfig, appVersion } from "@/lib/app-config";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { telemetryConsent } from "./consent";
 import type { CaptureOptions, SnapshotOptions, SnapshotResult } from "./errors/types";
+import type { LogLevelName } from "./log-levels";
 import {
   type Attributes,
   type OperationHandle,
@@ -10,8 +11,6 @@ import {
   type TelemetrySink,
 } from "./operations";
 import type { TraceCarrier } from "./trace-carrier";
-
-export type LogLevelName = "debug" | "info" | "warn" | "error";
 
 /** The page's telemetry client: what the facade passes its calls to while one runs. */
 export type PageTelemetryClient = {

@@ -1,4 +1,5 @@
-import { appTelemetry, type LogLevelName } from "./app-telemetry";
+import { appTelemetry } from "./app-telemetry";
+import type { LogLevelName } from "./log-levels";
 
 /** The page's one logger: a console line and a telemetry record. Messages begin with a "[area]". */
 export function pageLog(

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { isRecord } from "@/lib/is-record";
-import type { HostLogLevel } from "@/telemetry/host/types";
+import type { LogLevelName } from "@/telemetry/log-levels";
 import { type Host, liveWindow } from "../context";
 import { performLocalReset } from "../data/local-reset";
 import type { SessionGuard } from "../data/session-guard";
@@ -145,7 +145,7 @@ async function recover(
 }
 
 /** How pages call the levels of what they print. */
-const levels: Readonly<Record<string, HostLogLevel>> = {
+const levels: Readonly<Record<string, LogLevelName>> = {
   debug: "debug",
   warning: "warn",
   error: "error",

@@ -1,6 +1,7 @@
 import type { HrTime } from "@opentelemetry/api";
 import type { LogAttributes, Logger } from "@opentelemetry/api-logs";
 import { isRecord } from "@/lib/is-record";
+import { severities } from "../log-levels";
 import { budgetSnapshot } from "./budget-snapshot";
 import { exceptionReader, type ReadException } from "./exception-reader";
 import { HistoryRing } from "./history-ring";
@@ -485,7 +486,7 @@ class Client implements ErrorClient {
       diagnostics: this.#ofCapture ?? [],
     };
     const isSeverity = severityNumber === undefined || Number.isInteger(severityNumber);
-    const severity = severityNumber ?? 17;
+    const severity = severityNumber ?? severities.error;
     if (groupKey === "" || !isSeverity || severity < 0 || severity > 24) {
       throw new TypeError("invalid_capture_options");
     }

@@ -6,22 +6,18 @@ import { BatchLogRecordProcessor, LoggerProvider } from "@opentelemetry/sdk-logs
 import { isRecord } from "@/lib/is-record";
 import { pathHider } from "@/lib/telemetry/hide-paths";
 import { diagnosticValue } from "@/lib/telemetry/sanitize";
-import { ActiveOperations } from "../active-operations";
+import { ActiveOperations, stallError } from "../active-operations";
 import { errorClientDefaults } from "../errors/defaults";
 import { createClient } from "../errors/error-client";
 import { id } from "../errors/measures";
 import type { ErrorClient } from "../errors/types";
+import { type LogLevelName, severities } from "../log-levels";
 import type { Attributes } from "../operations";
 import { signalUrls } from "../signal-limits";
 import { createSignals } from "../signals";
 import { carrierSetter, contextFromCarrier, tracePropagator } from "../trace-context";
 import { createErrorOutbox } from "./error-outbox";
-import type {
-  DesktopOperation,
-  DesktopTelemetry,
-  DesktopTelemetryConfig,
-  HostLogLevel,
-} from "./types";
+import type { DesktopOperation, DesktopTelemetry, DesktopTelemetryConfig } from "./types";
 
 export type DesktopTelemetrySetup = {
   /** Where error reports wait on the disk; without it they wait in memory. */
@@ -29,8 +25,6 @@ export type DesktopTelemetrySetup = {
   /** Folders whose names tell who uses the computer. */
   readonly privateFolders?: readonly string[];
 };
-
-const severities: Record<HostLogLevel, number> = { debug: 5, info: 9, warn: 13, error: 17 };
 
 const isAbort = (error: unknown) => error instanceof Error && error.name === "AbortError";
 
@@ -123,10 +117,9 @@ class HostTelemetry implements DesktopTelemetry {
       ...delivery.snapshot(),
       errors: this.#errors?.snapshot(),
     }));
-    this.#stopWatching = this.#operations.watch(({ name, context }) => {
-      const error = new Error("Operation made no progress for 60 seconds");
-      this.#capture(error, `stalled.${name}`, context);
-    });
+    this.#stopWatching = this.#operations.watch(({ name, context }) =>
+      this.#capture(stallError(), `stalled.${name}`, context),
+    );
   }
 
   get #client(): ErrorClient | undefined {
@@ -197,7 +190,7 @@ class HostTelemetry implements DesktopTelemetry {
     this.#capture(error, group, this.#contexts.active());
   }
 
-  log(namespace: string, level: HostLogLevel, message: string, data?: unknown): void {
+  log(namespace: string, level: LogLevelName, message: string, data?: unknown): void {
     if (this.#shutdown) return;
     const context = this.#contexts.active();
     const text = this.#clean(message);

@@ -1,3 +1,4 @@
+import type { LogLevelName } from "../log-levels";
 import type { Attributes } from "../operations";
 import type { TraceCarrier } from "../trace-carrier";
 
@@ -21,8 +22,6 @@ export type DesktopOperation = {
   end(error?: unknown, isCancelled?: boolean): void;
 };
 
-export type HostLogLevel = "debug" | "info" | "warn" | "error";
-
 /** What the desktop host tells its makers. Nothing of it ever throws. */
 export type DesktopTelemetry = {
   start(name: string, attributes?: Attributes): DesktopOperation;
@@ -32,7 +31,7 @@ export type DesktopTelemetry = {
   /** Read when an error is reported. Gives the function that forgets it. */
   state(name: string, read: () => unknown): () => void;
   capture(error: unknown, group?: string): void;
-  log(namespace: string, level: HostLogLevel, message: string, data?: unknown): void;
+  log(namespace: string, level: LogLevelName, message: string, data?: unknown): void;
   flush(): Promise<void>;
   /** One promise for all who ask. What is recorded later goes nowhere. */
   shutdown(): Promise<void>;

@@ -4,10 +4,11 @@ import { IdleQueue } from "@/lib/idle";
 import { isRecord } from "@/lib/is-record";
 import { pathHider } from "@/lib/telemetry/hide-paths";
 import { diagnosticValue } from "@/lib/telemetry/sanitize";
-import { ActiveOperations } from "../active-operations";
-import type { LogLevelName, PageTelemetryClient, PageTelemetryOptions } from "../app-telemetry";
+import { ActiveOperations, stallError } from "../active-operations";
+import type { PageTelemetryClient, PageTelemetryOptions } from "../app-telemetry";
 import { id, moment } from "../errors/measures";
 import type { CaptureOptions, SnapshotOptions, SnapshotResult } from "../errors/types";
+import { type LogLevelName, severities } from "../log-levels";
 import {
   type Attributes,
   type Outcome,
@@ -35,7 +36,6 @@ export type AppTelemetryOptions = PageTelemetryOptions & {
   readonly browserInstrumentation?: boolean;
 };
 
-const severities: Record<LogLevelName, number> = { debug: 5, info: 9, warn: 13, error: 17 };
 const transitionBytes = 512;
 const maxCauses = 16;
 
@@ -397,7 +397,7 @@ class PageTelemetry implements PageTelemetryClient {
   #tellStall({ name, context }: { name: string; context: Context }, idleMs: number): void {
     const attributes = { "operation.name": name };
     const span = this.#signals.tracer.startSpan("operation.stalled", { attributes }, context);
-    this.capture(new Error("Operation made no progress for 60 seconds"), {
+    this.capture(stallError(), {
       context: trace.setSpanContext(context, span.spanContext()),
       handled: true,
       groupKey: `stalled.${name}`,
