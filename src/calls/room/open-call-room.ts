@@ -35,7 +35,6 @@ export function openCallRoom(
   onOut: (end: RoomEnd) => void,
 ): Unsubscribe {
   let room: MediaRoom | undefined;
-  let stopNoting = () => {};
   let isOver = false;
   let isOut = false;
   let wasIn = false;
@@ -44,6 +43,7 @@ export function openCallRoom(
     isOut = true;
   };
   micAwaitedStore.set(!readCallResumeMuted());
+  let stopNoting = micAwaitedStore.listen(() => writeCallResumeMuted(!micAwaitedStore.get()));
   const open = async () => {
     const { LiveRoom } = await loadPart(loadLibrary);
     // React looks at everything twice in development, and users change their minds.
@@ -61,6 +61,7 @@ export function openCallRoom(
     // Whoever has no microphone, or gives none, listens. The room has told of it.
     if (micAwaitedStore.get()) await live.startSpeaking().catch(() => {});
     if (isOver) return;
+    stopNoting();
     micAwaitedStore.set(false);
     writeCallResumeMuted(!isSending(live.local, "microphone"));
     stopNoting = micEnabledStore.listen((isOn) => writeCallResumeMuted(!isOn));
@@ -74,8 +75,8 @@ export function openCallRoom(
   });
   return () => {
     isOver = true;
-    micAwaitedStore.set(false);
     stopNoting();
+    micAwaitedStore.set(false);
     if (!room) return;
     if (mediaRoomStore.get() === room) mediaRoomStore.set(null);
     void room.disconnect();

@@ -93,7 +93,7 @@ function Person({ participant }: { participant: MediaParticipant }) {
   const isMuted = useIsMuted(participant);
   return (
     <>
-      <span className="relative grid">
+      <span className="relative grid scale-(--face-scale)">
         {appTitle && appIcon ? (
           <img
             src={`data:image/png;base64,${appIcon}`}

@@ -6,7 +6,7 @@ import { OwnPresses } from "./OwnPresses";
 export function BotCallPanel({ message, timelineId }: BotCallPanelMatch) {
   const text = message.text?.text;
   return (
-    <OwnPresses className="absolute inset-x-0 bottom-0 rounded-b-[inherit] border-border border-t bg-island/70 px-3 pt-2 pb-3 backdrop-blur-lg">
+    <OwnPresses className="absolute inset-x-0 bottom-(--tile-bottom) rounded-b-[inherit] border-border border-t bg-island/70 px-3 pt-2 pb-3 backdrop-blur-lg">
       {text && <p className="truncate px-0.5 text-sm">{text}</p>}
       {/* An edited message begins anew: what was chosen before says nothing about it. */}
       <BotComponents key={String(message.editedAtMs)} message={message} timelineId={timelineId} />

@@ -19,7 +19,7 @@ export function NameBadge({ participant, isMaximized }: Props) {
   return (
     <div
       className={cn(
-        "absolute flex h-(--badge-height) max-w-[calc(100%-2*var(--tile-edge))] items-center gap-1.5 rounded-md bg-overlay/55 px-(--badge-pad) font-semibold text-(length:--badge-text) text-overlay-foreground [&>svg]:size-(--badge-icon) [&>svg]:shrink-0 [&>svg]:stroke-2 [&_[data-slot=verified-badge]]:text-current",
+        "absolute flex in-data-tiny:hidden h-(--badge-height) max-w-[calc(100%-2*var(--tile-edge))] items-center gap-1.5 rounded-md bg-overlay/55 px-(--badge-pad) font-semibold text-(length:--badge-text) text-overlay-foreground [&>svg]:size-(--badge-icon) [&>svg]:shrink-0 [&>svg]:stroke-2 [&_[data-slot=verified-badge]]:text-current",
         // In full it stands above the bar, and above the strip of the others where that is so wide.
         isMaximized
           ? "right-6 bottom-[max(var(--call-bar,84px)+20px,var(--covered-right,0px)+12px)]"

@@ -131,7 +131,7 @@ function TileContent(props: ContentProps) {
         )}
       </div>
       {panel && <BotCallPanel {...panel} />}
-      <Marks participant={participant} />
+      <Marks participant={participant} isOnPicture={isVideoOn} />
     </>
   );
 }
@@ -150,8 +150,10 @@ function useBotPanel({ participant, mainTimelineId, callTimelineId }: ContentPro
   );
 }
 
+type MarksProps = { participant: MediaParticipant; isOnPicture: boolean };
+
 /** What lies over the picture: a bot's tag, a raised hand, reactions, a lost connection. */
-function Marks({ participant }: { participant: MediaParticipant }) {
+function Marks({ participant, isOnPicture }: MarksProps) {
   const translate = useTranslate();
   const size = useTileSize();
   const { isBot } = usePerson(participant);
@@ -160,7 +162,14 @@ function Marks({ participant }: { participant: MediaParticipant }) {
   return (
     <>
       {isBot && (
-        <span className="absolute top-[calc(var(--tile-top)+12px)] right-3 rounded-sm bg-tint-pressed px-1.75 text-muted-foreground text-xs lowercase leading-5">
+        <span
+          className={cn(
+            "absolute top-[calc(var(--tile-top)+12px)] right-3 rounded-sm px-1.75 text-xs lowercase leading-5",
+            isOnPicture
+              ? "bg-overlay/55 text-overlay-foreground"
+              : "bg-tint-pressed text-muted-foreground",
+          )}
+        >
           {translate("ulmera.middle.bubble.botTag")}
         </span>
       )}

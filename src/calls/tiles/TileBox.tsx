@@ -3,14 +3,21 @@ import { type ComponentProps, type ReactNode, useCallback, useState } from "reac
 import { cn } from "@/ui/cn";
 import { TileSizeContext, tileSizeClass, useTileSize } from "./tile-size";
 
+/** So high is a tile that has room for the smallest face and its mark. */
+const smallestPx = 50;
+
 /** The place of a tile. Everything about the tile follows its size, also the tile's menu. */
 export function TileGround({ children }: { children: ReactNode }) {
   const [size, setSize] = useState(tileSizeClass(250));
   const measure = useCallback((ground: HTMLElement | null) => {
     if (!ground) return;
-    const observer = new ResizeObserver(() =>
-      setSize(tileSizeClass(Math.min(ground.clientWidth, ground.clientHeight))),
-    );
+    const observer = new ResizeObserver(() => {
+      const side = Math.min(ground.clientWidth, ground.clientHeight);
+      setSize(tileSizeClass(side));
+      // A phone's strip of many people: faces shrink with it, and names would cover them.
+      ground.style.setProperty("--face-scale", String(Math.min(1, side / smallestPx)));
+      ground.toggleAttribute("data-tiny", side < smallestPx);
+    });
     observer.observe(ground);
     return () => observer.disconnect();
   }, []);

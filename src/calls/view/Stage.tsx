@@ -55,9 +55,10 @@ export function Stage({ tiles, insets, barPx, isCompact, hover, ...forTiles }: P
       return { id: tile.userId, body };
     }
     const { participant, where } = tile;
-    // What stands in the lower corners keeps above the strip.
+    // What stands at the lower edge keeps above the strip.
     const corners = coveredCorners(place, places[stripIndex]);
     const style = {
+      "--covered": `${corners.middle}px`,
       "--covered-left": `${corners.left}px`,
       "--covered-right": `${corners.right}px`,
     } as CSSProperties;

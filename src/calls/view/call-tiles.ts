@@ -86,12 +86,12 @@ function around(places: readonly TilePlace[]): TilePlace {
   };
 }
 
-/** Whether the strip reaches the lower corners of a tile, and how high. */
+/** How high the strip reaches over the lower edge of a tile, and over its corners. */
 export function coveredCorners(tile: TilePlace, strip: TilePlace | null | undefined) {
   const height = strip ? Math.max(0, tile.y + tile.height - strip.y) : 0;
   const isOverLeft = strip && strip.x < tile.x + Math.min(picturePx, tile.width / 2);
   const isOverRight = strip && strip.x + strip.width > tile.x + tile.width - namePx;
-  return { left: isOverLeft ? height : 0, right: isOverRight ? height : 0 };
+  return { middle: height, left: isOverLeft ? height : 0, right: isOverRight ? height : 0 };
 }
 
 /**

@@ -95,5 +95,5 @@ test.each([
   ["a phone's picture in full", [300, 0, 390, 844], [244, 244]],
 ])("the strip and the lower corners of %s", (_, [x, y, width, height], [left, right]) => {
   const tile = { x, y, width, height } as TilePlace;
-  expect(coveredCorners(tile, strip)).toEqual({ left, right });
+  expect(coveredCorners(tile, strip)).toMatchObject({ left, right });
 });
