@@ -1,5 +1,6 @@
 import { type BrowserContextOptions, expect, type Page } from "@playwright/test";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { CallService } from "@proto/ulmera/v1/rpc/call_pb";
 import { idText } from "../service/core/ids";
 import type { TestService, TestUser } from "../service/testing";
 import { chatButton, desktop, findChat, openSignedIn, phone } from "./testing/app-page";
@@ -117,6 +118,18 @@ test("a call stays on the device that somebody joined on last", async ({ open })
   await join(laptop);
   await leaving(mobile).click();
   mobile.line.mend();
+  await expectOn(laptop);
+
+  // The laptop hangs while it loads anew, and she goes on by phone.
+  await laptop.page.route(/\/signed-in-app-/, async (route) => {
+    await leaving(mobile).waitFor();
+    await route.continue();
+  });
+  await laptop.page.reload({ waitUntil: "commit" });
+  await join(mobile);
+  await expect.poll(() => service.calls(CallService.method.updateSelf).length).toBe(1);
+  await expectOn(mobile);
+  await join(laptop);
   await expectOn(laptop);
 
   laptop.line.break();

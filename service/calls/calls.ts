@@ -6,7 +6,7 @@ import type { CallService } from "@proto/ulmera/v1/rpc/call_pb";
 import { requireMember, requireRight, rightsOf } from "../chats/access";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
-import { notFound, refuse } from "../core/refusals";
+import { callRefused, notFound, refuse } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 import type { Media } from "../media/media";
 import { hasBlocked, requireAllowed } from "../people/privacy";
@@ -114,9 +114,12 @@ export const callMethods = (media: Media, rooms: MediaRooms): Handlers<typeof Ca
     return {};
   },
 
-  updateSelf({ tx, me }, { callId, isMuted, isVideoOn, isScreenSharing }) {
+  /** Only the device that they take part on speaks for somebody. */
+  updateSelf({ tx, me, caller }, { callId, isMuted, isVideoOn, isScreenSharing }) {
     const place = requireCall(tx, callId);
     const known = requireParticipant(tx, place.call, me);
+    const isElsewhere = seatOf(tx, idText(callId), me)?.session !== caller?.sessionId;
+    if (isElsewhere) throw callRefused("they take part on another device");
     const changed = {
       ...known,
       isMuted: isMuted ?? known.isMuted,

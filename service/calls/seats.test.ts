@@ -56,6 +56,15 @@ class Device {
     this.page = await TestPage.open(this.#pass as Pass);
   }
 
+  /** What a page asks that was loaded anew. */
+  async isElsewhere(): Promise<boolean> {
+    const { call } = service.as(this.#user);
+    return call.updateSelf({ callId: chat.callId }).then(
+      () => false,
+      (error) => error.scope === "call",
+    );
+  }
+
   async leaves(): Promise<void> {
     await service.as(this.#user).call.leaveCall({ callId: chat.callId });
     this.page?.close();
@@ -103,6 +112,16 @@ test("a page that comes back to a service that began anew hears that its person 
   await expect.poll(() => laptop.page?.reason).toBe("DUPLICATE_IDENTITY");
   expect(phone.page?.isIn).toBe(true);
   phone.breaks();
+});
+
+test("a page that was loaded anew can find out that its person has gone on elsewhere", async () => {
+  const [laptop, phone] = [new Device(), new Device()];
+  await laptop.joins();
+  expect(await laptop.isElsewhere()).toBe(false);
+  await phone.joins();
+  expect([await laptop.isElsewhere(), await phone.isElsewhere()]).toEqual([true, false]);
+  await phone.leaves();
+  expect(await laptop.isElsewhere()).toBe(false);
 });
 
 test("a join has its full time, whatever became of the one before", async () => {

@@ -58,9 +58,12 @@ export function joinCall(callId: string): Promise<CallSession | null> {
   return join(callId, askById(callId));
 }
 
-/** Takes the user back after a reload, as they were: whoever was muted stays so. */
+/**
+ * Takes the user back after a reload, as they were: whoever was muted stays so, and whoever went on by
+ * phone while the page loaded goes on there.
+ */
 export const rejoinCall = (callId: string): Promise<CallSession | null> =>
-  join(callId, askById(callId), { isBack: true });
+  join(callId, askToReturn(callId), { isBack: true });
 
 /** For somebody with an account, who takes part under their own name. */
 export async function joinCallByLink(secret: string): Promise<CallSession | null> {
@@ -128,11 +131,20 @@ export const endCallsWithClient: ClientWork = () => () => {
   void reportEnd("signedOut");
 };
 
-type Ask = (client: UlmeraClient) => Promise<Answer>;
+/** Null when there is nothing to ask for. */
+type Ask = (client: UlmeraClient) => Promise<Answer | null>;
 
 const askById =
   (callId: string): Ask =>
   async ({ calls }) => ({ ...(await calls.join(callId)), callId });
+
+const askToReturn =
+  (callId: string): Ask =>
+  async (client) => {
+    const isElsewhere = await client.calls.isElsewhere(callId);
+    // Somebody may have pressed the button meanwhile.
+    return isElsewhere && wanted?.isBack ? null : askById(callId)(client);
+  };
 
 async function join(key: string, ask: Ask, { isBack = false } = {}): Promise<CallSession | null> {
   const client = ulmera();
@@ -153,6 +165,10 @@ async function joinWhileWanted(
     await leaving;
     if (!isWanted()) return null;
     const answer = await ask(client);
+    if (answer === null) {
+      if (isWanted()) cancelJoin();
+      return null;
+    }
     if (isWanted()) return open(client, answer);
     // Whoever is in it elsewhere goes on there: the service sees to that.
     if (ulmeraOrNull() === client) lateCalls.add(answer.callId);

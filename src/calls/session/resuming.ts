@@ -4,6 +4,7 @@ import { callStateStore } from "@/derived/calls/call-session";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { pageLog } from "@/telemetry/page-log";
 import { forgetCallOfBefore, rejoinCall } from "./joining";
+import { ringOn } from "./starting";
 
 /**
  * Takes the user back into a call after a reload, if there is still somebody in it, unless they have
@@ -22,11 +23,14 @@ export function resumeCall({ stores }: UlmeraClient, callId: string): Unsubscrib
     if (isWorthIt === null) return;
     stopWaiting();
     if (!isWorthIt) return writeCallResumeId(null);
-    rejoinCall(callId).catch((error) => {
-      writeCallResumeId(null);
-      const fields = { error: String(error), callId };
-      pageLog("web", "warn", "[call-resume] rejoin after reload failed", fields);
-    });
+    rejoinCall(callId).then(
+      (session) => session && ringOn(session),
+      (error) => {
+        writeCallResumeId(null);
+        const fields = { error: String(error), callId };
+        pageLog("web", "warn", "[call-resume] rejoin after reload failed", fields);
+      },
+    );
   };
   const stops = [syncPhase.listen(decide), callStateStore.listen(decide)];
   const stopWaiting = () => {

@@ -9,9 +9,11 @@ import { clientAtom } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
 import {
   readCallResumeMuted,
+  readCallResumeRing,
   takeCallResumeId,
   writeCallResumeId,
   writeCallResumeMuted,
+  writeCallResumeRing,
 } from "@/derived/calls/call-resume";
 import {
   activeCallSessionStore,
@@ -21,6 +23,7 @@ import {
   setCallMinimized,
   setCallReconnecting,
 } from "@/derived/calls/call-session";
+import { isInCallStore } from "@/derived/calls/is-in-call";
 import { outgoingRing } from "@/derived/calls/outgoing-ring";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { makeChat, TestClient } from "@/shell/testing/test-client";
@@ -129,6 +132,9 @@ test("a call that a dialog would hide begins small, above it", async () => {
 test("whoever goes from one call to another leaves the first one quietly", async () => {
   setRoster(callX, boris);
   await enter(callX);
+  // A new version of the page waits for both of them.
+  const outside = vi.fn();
+  stops.push(isInCallStore.listen(outside));
   const joining = joinCall(callY);
   await settle();
   // A slow answer: the old room must not stay open meanwhile.
@@ -140,6 +146,7 @@ test("whoever goes from one call to another leaves the first one quietly", async
   await vi.advanceTimersByTimeAsync(1000);
   expect(toast).not.toHaveBeenCalled();
   expect(uiSounds.leave.play).not.toHaveBeenCalled();
+  expect(outside).not.toHaveBeenCalled();
 
   client.calls.join.mockRejectedValueOnce(new Error("refused"));
   await expect(joinCall(callX)).rejects.toThrow("refused");
@@ -366,6 +373,16 @@ test("a call is found by a second reload too, until the user has chosen another"
   expect([activeId(), rosterOf(callX), takeCallResumeId()]).toEqual([null, [boris], null]);
 });
 
+test("whoever went on by phone while the page loaded stays there", async () => {
+  setRoster(callX, boris, client.selfId);
+  writeCallResumeId(callX);
+  client.calls.isElsewhere.mockResolvedValueOnce(true);
+  resumeIt();
+  await settle();
+  expect(callStateStore.get()).toMatchObject({ activeSession: null, isConnecting: false });
+  expect([takeCallResumeId(), client.calls.join.mock.calls]).toEqual([null, []]);
+});
+
 test.each([
   ["stays so after a reload", resumeIt, true],
   ["is heard in the next call that they join", () => void joinCall(callX), false],
@@ -428,6 +445,19 @@ test.each([
     callX,
     isCrossing ? boris : undefined,
   ]);
+});
+
+test("whoever was called before a reload is rung until the same moment", async () => {
+  await call(addDirectChat());
+  await vi.advanceTimersByTimeAsync(30_000);
+  const endsAtMs = readCallResumeRing();
+  endCallSessionLocally();
+  writeCallResumeRing(endsAtMs);
+  resumeIt();
+  await answer(callX);
+  expect(outgoingRing.get()).toMatchObject({ callId: callX, peerUserId: boris });
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect([said(), activeId()]).toEqual([["No answer"], null]);
 });
 
 test("who is early for a meeting of two waits there", async () => {

@@ -1,5 +1,10 @@
 import { ulmera } from "@/client/current-client";
-import { activeCallSessionStore, setCallMinimized } from "@/derived/calls/call-session";
+import { readCallResumeRing } from "@/derived/calls/call-resume";
+import {
+  activeCallSessionStore,
+  type CallSession,
+  setCallMinimized,
+} from "@/derived/calls/call-session";
 import type { IncomingCall } from "@/derived/calls/incoming-call";
 import { startOutgoingRing } from "@/derived/calls/outgoing-ring";
 import { hasOthers } from "@/derived/calls/roster";
@@ -26,6 +31,16 @@ async function startCall(chatId: string, rings: boolean): Promise<void> {
   if (rings) trackAnalytics("call_start");
   const session = await joinCall(callId);
   if (session && peerUserId && isCalling) startOutgoingRing({ chatId, callId, peerUserId });
+}
+
+/** Whom the user called before a reload hears it still: its end has to be noticed here. */
+export function ringOn({ callId, chatId }: CallSession): void {
+  const { chats, callParticipants, selfId } = ulmera().stores;
+  const peerUserId = dmPeerId(chats.get(chatId ?? ""), selfId.get());
+  const endsAtMs = readCallResumeRing();
+  if (!chatId || !peerUserId || endsAtMs <= Date.now()) return;
+  if (hasOthers(callParticipants.get(callId), selfId.get())) return;
+  startOutgoingRing({ chatId, callId, peerUserId }, endsAtMs);
 }
 
 /** The caller's hang-up may be on its way to this page. */

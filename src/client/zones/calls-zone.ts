@@ -8,6 +8,7 @@ import type { JoinCallAsGuestResponse } from "@proto/ulmera/v1/rpc/call_pb";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import type { OperationTelemetry } from "@/telemetry/operations";
 import type { RpcClients } from "@/wire/rpc-clients";
+import { UlmeraError } from "@/wire/ulmera-error";
 import { isSameId, replaceOrAppend } from "../world/appliers/rows";
 import type { World } from "../world/world";
 import { absorbRecord } from "./answers";
@@ -87,6 +88,16 @@ export class CallsZone {
       const request = { ...patch, callId: uuidFromString(callId) };
       this.absorbParticipant((await this.rpc.updateSelf(request, options)).me);
     });
+  }
+
+  /** Whether the user takes part on another device by now. */
+  async isElsewhere(callId: string): Promise<boolean> {
+    try {
+      await this.updateSelf(callId, {});
+      return false;
+    } catch (error) {
+      return UlmeraError.from(error).scope === "call";
+    }
   }
 
   /** Gives somebody exactly these rights, or sends them out of the call. */

@@ -16,6 +16,27 @@ export const writeCallResumeMuted = (isMuted: boolean): void =>
 /** Whether the next room begins with the microphone off. */
 export const readCallResumeMuted = (): boolean => tabTexts.read(mutedKey) !== null;
 
+/** Beside it as well: until when the user rings somebody, who still hears it. */
+const ringKey = "ulmera:call-resume-ring";
+
+export function writeCallResumeRing(endsAtMs: number | null): void {
+  try {
+    if (endsAtMs === null) sessionStorage.removeItem(ringKey);
+    else sessionStorage.setItem(ringKey, String(endsAtMs));
+  } catch {
+    // Without storage a reload ends the call.
+  }
+}
+
+/** 0 when nobody was rung. */
+export function readCallResumeRing(): number {
+  try {
+    return Number(sessionStorage.getItem(ringKey)) || 0;
+  } catch {
+    return 0;
+  }
+}
+
 /** A copy of a tab has its key too, and so has one that the browser brings back another day. */
 function isOtherTab(): boolean {
   const [navigation] = performance.getEntriesByType("navigation");

@@ -99,11 +99,12 @@ export function setCallSession(session: CallSession | null): void {
   if (session) postCallClaim(session.callId);
 }
 
-/** Tells the service nothing. With an instance it ends that session alone. */
+/** Tells the service nothing. With an instance it ends that session alone, and never what comes next. */
 export function endCallSessionLocally(instanceId?: string | null): void {
-  if (instanceId && instanceId !== callState.get().instanceId) return;
+  const { instanceId: current, isConnecting } = callState.get();
+  if (instanceId && instanceId !== current) return;
   writeCallResumeId(null);
-  callState.set(idle);
+  callState.set({ ...idle, isConnecting });
   screenTier.set(unspecified);
   isReconnecting.set(false);
 }

@@ -2,6 +2,7 @@ import { CallDeclineReason } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { subscribeEphemeral } from "@/client/current-client";
 import { type Readable, ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
+import { writeCallResumeRing } from "./call-resume";
 import { callStateStore } from "./call-session";
 
 export const OUTGOING_RING_MS = 45_000;
@@ -22,16 +23,22 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 export const outgoingRing: Readable<OutgoingRing | null> = ring;
 
-export function startOutgoingRing(call: Omit<OutgoingRing, "endedReason">): void {
+/** After a reload it rings on until the same moment. */
+export function startOutgoingRing(
+  call: Omit<OutgoingRing, "endedReason">,
+  endsAtMs = Date.now() + OUTGOING_RING_MS,
+): void {
   clearTimeout(timer);
+  writeCallResumeRing(endsAtMs);
   const { chatId, callId, peerUserId } = call;
   ring.set({ chatId, callId, peerUserId, endedReason: null });
-  timer = setTimeout(() => endOutgoingRing("timeout"), OUTGOING_RING_MS);
+  timer = setTimeout(() => endOutgoingRing("timeout"), endsAtMs - Date.now());
 }
 
 /** Somebody has answered, or the call is over. */
 export function clearOutgoingRing(): void {
   clearTimeout(timer);
+  writeCallResumeRing(null);
   ring.set(null);
 }
 
