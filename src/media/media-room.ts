@@ -65,6 +65,8 @@ export const disconnectReasons = {
   /** The same person joined from elsewhere. */
   duplicateIdentity: 2,
   participantRemoved: 4,
+  /** The call is gone, as with its chat. */
+  roomDeleted: 5,
   /** The line was lost for too long. */
   connectionTimeout: 14,
 } as const;

@@ -10,7 +10,7 @@ import { makeCallSession, TestClient } from "@/shell/testing/test-client";
 import { reportEnd } from "../session/entry";
 import { outOfRoom } from "./out-of-room";
 
-const { clientInitiated, duplicateIdentity, participantRemoved, connectionTimeout } =
+const { clientInitiated, duplicateIdentity, participantRemoved, roomDeleted, connectionTimeout } =
   disconnectReasons;
 /** How the media library calls a pass that isn't good any more. */
 const userRejected = 12;
@@ -40,6 +40,7 @@ test.each<[string, number | null, boolean, ReturnType<typeof left>]>([
   ["closed for no known reason", null, true, { isInCall: true, requests: 0, says: [] }],
   ["entered elsewhere", duplicateIdentity, true, { isInCall: false, requests: 0, says: [] }],
   ["left by order", participantRemoved, true, { isInCall: false, requests: 1, says: [removed] }],
+  ["deleted with its chat", roomDeleted, true, { isInCall: false, requests: 0, says: [] }],
   ["out of reach", connectionTimeout, true, { isInCall: false, requests: 1, says: [lost] }],
   ["never reached", userRejected, false, { isInCall: false, requests: 1, says: [lost] }],
 ])("a room that was %s", (_, reason, wasIn, expected) => {

@@ -1,7 +1,7 @@
 import { disconnectReasons } from "@/media/media-room";
 import { pageLog } from "@/telemetry/page-log";
 import type { RoomEnd } from "../room/entry";
-import { leaveCall, reportEnd } from "../session/entry";
+import { type CallEnd, leaveCall, reportEnd } from "../session/entry";
 
 const log = (message: string, fields: object) =>
   pageLog("web", "info", `[CallOverlay] ${message}`, { ...fields });
@@ -12,9 +12,14 @@ export function leaveFromOverlay(instanceId: string | null): void {
   void leaveCall(instanceId);
 }
 
+const saidBy = new Map<number, CallEnd>([
+  [disconnectReasons.participantRemoved, "removed"],
+  [disconnectReasons.roomDeleted, "deleted"],
+]);
+
 /** Reports what it means for a session that its media room is over. */
 export function outOfRoom(instanceId: string | null, { reason, wasIn }: RoomEnd): void {
-  const { clientInitiated, duplicateIdentity, participantRemoved } = disconnectReasons;
+  const { clientInitiated, duplicateIdentity } = disconnectReasons;
   if (reason === null || reason === clientInitiated) {
     log("Ignoring client-initiated room disconnect", { instanceId, reason });
   } else if (reason === duplicateIdentity) {
@@ -22,7 +27,6 @@ export function outOfRoom(instanceId: string | null, { reason, wasIn }: RoomEnd)
     void reportEnd("takenOver", instanceId);
   } else {
     log("Room disconnected remotely", { instanceId, reason });
-    const isRemoved = reason === participantRemoved;
-    void reportEnd(isRemoved ? "removed" : wasIn ? "lineLost" : "notLetIn", instanceId);
+    void reportEnd(saidBy.get(reason) ?? (wasIn ? "lineLost" : "notLetIn"), instanceId);
   }
 }

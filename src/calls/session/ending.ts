@@ -6,7 +6,6 @@ import {
   callStateStore,
   endCallSessionLocally,
   markCallLeftBySelf,
-  setCallConnecting,
   wasCallLeftBySelf,
 } from "@/derived/calls/call-session";
 import { translate } from "@/i18n/i18n";
@@ -52,6 +51,8 @@ const plainEnds = {
 const unclearEnds = {
   /** The room says that somebody took the user out. */
   removed: { isHeard: true, isSent: true, text: "ulmera.calls.moderation.kicked" },
+  /** The call is gone, as with its chat. */
+  deleted: { isHeard: true },
   lineLost: { isHeard: true, isSent: true, text: "ulmera.calls.tile.connectionLost" },
   /** The roster has others, but not the user. */
   unlisted: { isHeard: true, text: "ulmera.calls.moderation.kicked" },
@@ -123,12 +124,7 @@ async function carryOut(
   if (isSent) markCallLeftBySelf(callId);
   if (isHeard) uiSounds.leave.play(leaveVolume);
   if (text) toast(translate(text), { className: textClass });
-  if (!isKept) {
-    const { isConnecting } = callStateStore.get();
-    endCallSessionLocally();
-    // The next call is on its way all the same.
-    if (isConnecting) setCallConnecting(true);
-  }
+  if (!isKept) endCallSessionLocally();
   if (!isSent) return;
   try {
     await ulmera().calls.leave(callId);

@@ -1,4 +1,4 @@
-export { reportEnd } from "./ending";
+export { type CallEnd, reportEnd } from "./ending";
 export { cancelJoin } from "./joining";
 export { leaveCall } from "./leaving";
 export { OutgoingCallScreen } from "./OutgoingCallScreen";
