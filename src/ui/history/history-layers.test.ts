@@ -8,11 +8,14 @@ afterEach(() => void vi.useRealTimers());
 /** Like the browser's: a step back takes a moment and counts from where the page is by then. */
 class FakeHistory implements PageHistory {
   entries: (object | null)[] = [{ idx: 0, key: "first" }];
+  addresses = ["#/"];
   at = 0;
   readonly #listeners: (() => void)[] = [];
 
+  address = () => this.addresses[this.at] ?? "";
   state = () => this.entries[this.at];
   push = (state: object) => {
+    this.addresses[this.at + 1] = this.address();
     this.entries = [...this.entries.slice(0, ++this.at), state];
   };
   replace = (state: object) => {
@@ -29,6 +32,7 @@ class FakeHistory implements PageHistory {
   /** Somebody has written another address. */
   arriveFromOutside(): void {
     this.entries = [...this.entries.slice(0, ++this.at), null];
+    this.addresses[this.at] = "#/elsewhere";
     for (const listener of this.#listeners) listener();
   }
 }
@@ -45,6 +49,15 @@ function setUp() {
     settle: () => vi.runAllTimers(),
   };
 }
+
+test("Back closes an editor on a page without a router too", () => {
+  const { history, closed, open, settle } = setUp();
+  history.entries = [null];
+  open("editor", "editor");
+  history.back();
+  settle();
+  expect(closed).toEqual(["editor"]);
+});
 
 test("Back closes the newest layer, then the one below", () => {
   const { history, closed, open, settle } = setUp();

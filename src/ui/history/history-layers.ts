@@ -29,6 +29,7 @@ export type LayerStack = {
 export type LayerKind = "dialog" | "editor" | "place";
 
 export type PageHistory = {
+  address: () => string;
   /** The state object of the current entry. */
   state: () => unknown;
   /** Adds an entry with the same address. */
@@ -45,8 +46,9 @@ type Layer = {
   kind: LayerKind;
   /** Opened while returning: its entry comes after the pop, which must not close it. */
   isWaiting: boolean;
-  /** The router's entry that it lies over. */
+  /** The router's entry that it lies over, and its address. */
   routerIndex?: number;
+  address?: string;
 };
 
 const layersKey = "ulmera:layers";
@@ -140,6 +142,7 @@ export function createLayerStack(history: PageHistory): LayerStack {
     layer.isWaiting = false;
     const { layers, routerIndex } = currentEntry();
     layer.routerIndex = routerIndex;
+    layer.address = history.address();
     if (layers.at(-1) === id) return;
     const below = layers.filter((other) => other !== id && registry.has(other));
     history.push(withLayers([...below, id]));
@@ -161,7 +164,8 @@ export function createLayerStack(history: PageHistory): LayerStack {
     arrive();
     shown = readEntry(history.state());
     // A notification, a link or the user has put another address in the place of this one.
-    const isNewAddress = history.state() === null;
+    const left = [...registry.values()].at(-1)?.address;
+    const isNewAddress = history.state() === null && history.address() !== left;
     if (isNewAddress) tellElsewhere();
     const isFurtherOn = ({ routerIndex = 0 }: Layer) => (shown.routerIndex ?? 0) > routerIndex;
     for (const [id, layer] of [...registry].reverse()) {
@@ -206,6 +210,7 @@ export function createLayerStack(history: PageHistory): LayerStack {
 
 /** The stack of this page; rules that are tested without one may import it. */
 export const historyLayers = createLayerStack({
+  address: () => window.location.href,
   state: () => globalThis.window?.history.state,
   push: (state) => window.history.pushState(state, ""),
   replace: (state) => window.history.replaceState(state, ""),
