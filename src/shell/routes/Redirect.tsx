@@ -1,9 +1,6 @@
 import { useEffect } from "react";
-import { useNavigate } from "react-router";
-
-const tryAgainMs = 100;
-/** The old screen stays in sight until the new one is drawn whole. */
-const tryTurnAgainMs = 1500;
+import { useLocation, useNavigate } from "react-router";
+import { historyLayers } from "@/ui/history/history-layers";
 
 type Options = {
   /** The screen turns into the next one: what both show moves to its new place. */
@@ -11,28 +8,24 @@ type Options = {
 };
 
 /**
- * Leads elsewhere, and goes on trying while the component is shown: a dialog that closes in the same
- * moment navigates too, and of two navigations at once the later one wins. Null leads nowhere.
+ * Leads elsewhere. A dialog that closes in the same moment navigates too, and of two navigations the
+ * later one wins: so this one waits for it. Null leads nowhere.
  */
 export function useRedirect(to: string | null, { isTurn = false }: Options = {}): void {
   const navigate = useNavigate();
+  const { key } = useLocation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever goes Back meanwhile is led on from there
   useEffect(() => {
     if (to === null) return;
     let isShown = true;
-    const lead = async () => {
-      while (isShown) {
-        const viewTransition = isTurn && "startViewTransition" in document;
-        // Another step to the same place would break off a turn that is only slow to be drawn.
-        const isTurning = isTurn && location.hash === `#${to}`;
-        if (!isTurning) await navigate(to, { replace: true, viewTransition });
-        await new Promise((resolve) => setTimeout(resolve, isTurn ? tryTurnAgainMs : tryAgainMs));
-      }
-    };
-    void lead();
+    historyLayers.afterClosing(() => {
+      const viewTransition = isTurn && "startViewTransition" in document;
+      if (isShown) void navigate(to, { replace: true, viewTransition });
+    });
     return () => {
       isShown = false;
     };
-  }, [navigate, to, isTurn]);
+  }, [navigate, to, isTurn, key]);
 }
 
 /** Stands where there is nothing to show but another address. */

@@ -195,3 +195,19 @@ test("whoever is led elsewhere has no dialog over it, and keeps an editor with a
   settle();
   expect(closed).toEqual(["question", "dialog", "menu"]);
 });
+
+test("what waits for all that closes in a turn comes after the last step back", () => {
+  const { history, stack, open, settle } = setUp();
+  open("dialog");
+  open("menu");
+  const places: number[] = [];
+  stack.release("menu");
+  stack.afterClosing(() => places.push(history.at));
+  stack.release("dialog");
+  expect(places).toEqual([]);
+  settle();
+  expect(places).toEqual([0]);
+  stack.afterClosing(() => places.push(history.at));
+  settle();
+  expect(places).toEqual([0, 0]);
+});

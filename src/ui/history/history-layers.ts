@@ -20,6 +20,8 @@ export type LayerStack = {
   backTo: (routerIndex: number) => void;
   /** Runs at once, or when a running step back has arrived. The router pushes through this. */
   afterBack: (run: () => void) => void;
+  /** Runs when what closes in this turn has left the history too, and the router knows. */
+  afterClosing: (run: () => void) => void;
 };
 
 /**
@@ -205,6 +207,11 @@ export function createLayerStack(history: PageHistory): LayerStack {
       settle();
     },
     afterBack,
+    afterClosing(run) {
+      // The router hears of a step back after this stack: in a task of its own `run` comes after both.
+      waiting.push(() => setTimeout(run));
+      settleLater();
+    },
   };
 }
 
