@@ -30,7 +30,7 @@ export function AvatarBlock({ participant, hasPanel }: Props) {
   return (
     <div
       className={cn(
-        "absolute inset-x-3 inset-y-0 grid place-items-center",
+        "absolute inset-x-3 inset-y-0 grid content-center place-items-center",
         hasPanel && "bottom-28",
       )}
     >
