@@ -15,7 +15,7 @@ import "@/ui/theme/text-scale";
 import { installTheme } from "@/ui/theme/theme";
 import { trackVisualViewport } from "@/ui/viewport";
 
-/** Stands for the whole app: tells who is signed in and where he got to. */
+/** Stands for the whole app: tells who is signed in and where they got to. */
 function SignedInPage() {
   const { user, isLoading, signOut } = useSession();
   const { pathname, search } = useLocation();

@@ -285,7 +285,7 @@ test("signing out in one tab leaves nothing for the next user in any", async ({ 
     await expect(page.getByRole("status")).toHaveText(/live/);
     // Only her place for saved messages, which has no title.
     await expect(page.getByLabel("Chats").getByRole("listitem")).toHaveText([""]);
-    // Whoever signs out themselves needn't hear that his session was ended.
+    // Whoever signs out themselves needn't hear that their session was ended.
     expect(await page.evaluate(() => clientPage.notices)).toEqual([]);
   }
   expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(2);

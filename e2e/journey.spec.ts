@@ -25,7 +25,7 @@ for (const [name, options, texts] of newcomers) {
       await browser.newContext({ ...options, reducedMotion: "reduce" })
     ).newPage();
 
-    // He has only the texts on screen and his mailbox.
+    // Newcomers have only the texts on screen and their mailbox.
     const named = (key: TextKey) => ({ name: texts[key] ?? key, exact: true });
     const button = (key: TextKey) => page.getByRole("button", named(key));
     const link = (key: TextKey) => page.getByRole("link", named(key));
@@ -79,7 +79,7 @@ for (const [name, options, texts] of newcomers) {
     await isHome();
 
     await signOut();
-    // Who leaves by himself isn't told that his session was taken from him.
+    // Who leaves by themselves isn't told that their session was taken from them.
     await expect(link("ulmera.auth.login.forgotPassword")).toBeVisible();
     await expect(page.getByText(texts["ulmera.auth.sessionRevoked"] ?? "")).toHaveCount(0);
     await signIn("what was it");

@@ -6,7 +6,7 @@ import { test } from "./testing/test";
 
 const password = "correct horse";
 
-/** Somebody before the page: he sees its texts, his mailbox, and nothing else. */
+/** Somebody before the page: they see its texts, their mailbox, and nothing else. */
 class Visitor {
   constructor(
     readonly page: Page,

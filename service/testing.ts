@@ -102,7 +102,7 @@ export class TestService {
     rmSync(this.#options.data, { recursive: true });
   }
 
-  /** A person with a session; without a handle he still has to choose one. */
+  /** A person with a session; without a handle they still have to choose one. */
   async createUser({ name, handle = "" }: { name: string; handle?: string }): Promise<TestUser> {
     return { name, handle, ...(await this.identity.createUser({ name, handle })) };
   }
@@ -186,7 +186,7 @@ export class TestService {
     this.#gate.refusesSockets = refuses;
   }
 
-  /** The next subscription finds its cursor too old. A person's own stream has his id here. */
+  /** The next subscription finds its cursor too old. A person's own stream has their id here. */
   trimLog(stream: StreamRef): void {
     this.engine.log.trim(streamKeyString(stream));
   }

@@ -3,7 +3,7 @@ import type { Transaction } from "../core/transaction";
 
 /**
  * Rights in a call that a moderator took from somebody by hand, or gave them. What was taken counts until
- * the call ends, for leaving and coming back gives nobody more than he was left; what was given, until
+ * the call ends, for leaving and coming back gives nobody more than they were left; what was given, until
  * they leave.
  */
 export const moderatedLayout = `

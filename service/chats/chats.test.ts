@@ -276,7 +276,7 @@ test("banned people are out, and no way leads back until the ban ends", async ()
   const events = await eventsDuring(service, chat, () =>
     service.as(anna).chat.banParticipant({ chatId, userId }),
   );
-  // He was outside already, so nobody counts one member less.
+  // Oleg was outside already, so nobody counts one member less.
   expect(kindsOf(events)).toEqual(["inviteRemoved"]);
   const { notifications } = await service.as(oleg).notification.listNotifications({});
   expect(notifications[0]).toMatchObject({ kind: NotificationKind.BANNED, snippet: "Launch" });

@@ -17,7 +17,7 @@ import { getIn, getOut } from "./membership";
 import { removeChat } from "./removal";
 import { reportPassage } from "./report";
 
-/** Lets a person into a group, channel or forum, whatever way he came. */
+/** Lets a person into a group, channel or forum, whatever way they came. */
 export function join(
   tx: Transaction,
   chat: Chat,

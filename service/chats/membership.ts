@@ -49,7 +49,7 @@ export const withTopics = (tx: Transaction, chat: Chat): Chat[] =>
     : [chat];
 
 /**
- * Makes a person a member and tells all his devices to follow the chat. Who comes into a chat that
+ * Makes a person a member and tells all their devices to follow the chat. Who comes into a chat that
  * others have used starts at its last message.
  */
 export function getIn(tx: Transaction, chat: Chat, userId: string): ChatParticipant {
@@ -59,7 +59,7 @@ export function getIn(tx: Transaction, chat: Chat, userId: string): ChatParticip
   return participant;
 }
 
-/** What a member's devices hear when a chat, or a new topic of his forum, becomes his. */
+/** What a member's devices hear when a chat, or a new topic of their forum, becomes theirs. */
 export function startFollowing(tx: Transaction, chat: Chat, userId: string): void {
   const timelineId = idText(chat.timelineId);
   const readAll = (id: string) =>
@@ -98,7 +98,7 @@ export function getOut(tx: Transaction, chat: Chat, userId: string): void {
   for (const left of withTopics(tx, chat).reverse()) stopFollowing(tx, left, userId);
 }
 
-/** Takes a chat from a person's devices, with what he had set and begun to write there. */
+/** Takes a chat from a person's devices, with what they had set and begun to write there. */
 export function stopFollowing(tx: Transaction, chat: Chat, userId: string): void {
   tx.tables.chatSettings.delete(userId, idText(chat.id));
   tx.tables.drafts.delete(userId, idText(chat.timelineId));

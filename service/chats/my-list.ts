@@ -9,7 +9,7 @@ import { requireMember } from "./access";
 
 const TITLE = 32;
 
-/** How a person has arranged his own chat list: folders, pins, muted and archived chats. */
+/** How a person has arranged their own chat list: folders, pins, muted and archived chats. */
 export const myListMethods: Handlers<typeof ChatService> = {
   upsertFolder({ tx, me }, request) {
     const knownId = idText(request.folderId);

@@ -8,7 +8,7 @@ import { memberIds } from "./access";
 
 type Action = Parameters<typeof postAction>[3];
 
-/** How long who came or went is told of no more when he does so again. */
+/** How long who came or went is told of no more when they do so again. */
 const QUIET_MS = 60 * 60_000;
 
 /** Writes into a chat that somebody came or went: whoever does so all the time would fill it alone. */
@@ -40,7 +40,7 @@ export function report(tx: Transaction, chat: Chat, userId: string, action: Acti
   const timelineId = idText(chat.timelineId);
   for (const memberId of memberIds(tx, chat)) {
     moveMark(tx, memberId, timelineId, Number(msgId));
-    // Also whoever isn't connected now: his devices count, but can't know that this is read.
+    // Also whoever isn't connected now: their devices count, but can't know that this is read.
     tellReadState(tx, memberId, timelineId);
   }
 }

@@ -119,7 +119,7 @@ export function checkFolder(folder: string): void {
   unlock(lockFolder(folder));
 }
 
-/** Whoever names a folder of his own by mistake keeps what is in it. */
+/** Whoever names a folder of their own by mistake keeps what is in it. */
 function openFolder(folder: string): void {
   let names: string[];
   try {

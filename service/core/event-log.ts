@@ -152,7 +152,7 @@ export class EventLog {
 
   /**
    * Forgets the events from before a moment, some at a time; the last one of each stream stays and keeps
-   * its place. Who has read less of a stream finds his cursor expired and begins with its state.
+   * its place. Who has read less of a stream finds their cursor expired and begins with its state.
    */
   *forgetBefore(atMs: number): Steps {
     for (const stream of [...this.#heads.keys()]) {

@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-/** A browser in which somebody signs in with his password. */
+/** A browser in which somebody signs in with their password. */
 async function signIn({ email, password }: { email: string; password: string }) {
   const client = createIamClient({
     baseUrl: service.url.slice(0, -1),

@@ -51,7 +51,7 @@ const revokeAllSessions = (ask: Ask) =>
     return { revoked_count: endSessions(tx, ask.me, spared).length };
   });
 
-/** The signed-in user, his password and his sessions. */
+/** The signed-in user, their password and their sessions. */
 export const accountHandlers = (sessions: Sessions): Handlers => ({
   auth: {
     refresh: (ask) =>

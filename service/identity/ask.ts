@@ -51,7 +51,7 @@ export class Fields {
 
 /** One request to the identity service. */
 export type Ask = {
-  /** The signed-in user and his session; empty for operations without an access token. */
+  /** The signed-in user and their session; empty for operations without an access token. */
   me: string;
   sessionId: string;
   /** Of the errors in the answer. */

@@ -54,7 +54,7 @@ export const invitationMethods: Handlers<typeof InviteService> = {
     if (other.deleted) throw notFound("user");
     if (hasBlocked(tx, otherId, me)) throw refuse("user", "blocked");
     const { canDm, dmInstant } = relationTo(tx, me, otherId);
-    // Who has asked for the same himself gets his answer by it.
+    // Who has asked for the same themselves gets their answer by it.
     if (dmInstant || findDmRequest(tx, otherId, me)) {
       return { chat: openDirectChat(tx, me, otherId) };
     }

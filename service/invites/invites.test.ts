@@ -31,7 +31,7 @@ const useLink = async (user: TestUser, secret: string) =>
 const secretOf = (invite: Invite | undefined) =>
   invite?.kind.value && "secret" in invite.kind.value ? invite.kind.value.secret : "";
 
-/** What waits for a person's answer or for the answer to him, in his lists and in his bell. */
+/** What waits for a person's answer or for the answer to them, in their lists and in their bell. */
 async function waitingFor(user: TestUser): Promise<string[]> {
   const { myInvites } = await service.as(user).sync.getUserState({});
   const { notifications } = await service.as(user).notification.listNotifications({});
@@ -171,7 +171,7 @@ test("a direct chat opens at once, by request, or not at all", async () => {
   const { chat, invite } = await ask(writer, shy);
   expect([chat, invite?.kind.case]).toEqual([undefined, "dmRequest"]);
   expect((await ask(writer, shy)).invite).toEqual(invite);
-  // The one who was asked writes himself instead of answering.
+  // The one who was asked writes too, instead of answering.
   expect((await ask(shy, writer)).chat).toBeDefined();
   for (const user of [shy, writer]) expect(await waitingFor(user)).toEqual([]);
 

@@ -64,7 +64,7 @@ export function settleInvitesFrom(tx: Transaction, chatId: string, userId: strin
   for (const invite of waiting) settleInvite(tx, invite);
 }
 
-/** Whatever waited to bring a person into a chat is pointless once he is in, or banned. */
+/** Whatever waited to bring a person into a chat is pointless once they are in, or banned. */
 export function settleInvitesInto(tx: Transaction, chatId: string, userId: string): void {
   const waiting = tx.tables.invites.where(
     `chat = ? AND ((kind = 'chatInvite' AND receiver = ?) OR (kind = 'chatJoinRequest' AND sender = ?))`,
@@ -75,7 +75,7 @@ export function settleInvitesInto(tx: Transaction, chatId: string, userId: strin
   for (const invite of waiting) settleInvite(tx, invite);
 }
 
-/** Who blocks somebody has answered whatever that person asked of him. */
+/** Who blocks somebody has answered whatever that person asked of them. */
 export function settleInvitesOf(tx: Transaction, senderId: string, receiverId: string): void {
   const waiting = tx.tables.invites.where("sender = ? AND receiver = ?", senderId, receiverId);
   for (const invite of waiting) settleInvite(tx, invite);

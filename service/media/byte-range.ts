@@ -2,8 +2,8 @@ export type ByteRange = { start: number; end: number };
 
 /**
  * Whoever asks for everything from some byte on plays a film, and stops reading when a few seconds are
- * in store. An answer that waits for him would hold one of the few connections that a browser opens,
- * and a page with six films would get nothing else. So it ends here, and he asks on from there.
+ * in store. An answer that waits for them would hold one of the few connections that a browser opens,
+ * and a page with six films would get nothing else. So it ends here, and they ask on from there.
  */
 const OPEN_PIECE = 1024 * 1024;
 

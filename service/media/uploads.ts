@@ -14,7 +14,7 @@ import type { Transaction } from "../core/transaction";
 
 /**
  * Files on their way. `request` is what was said of the file at the start. `known_files` finds a
- * file that its owner has uploaded before, where he named the hash of its content.
+ * file that its owner has uploaded before, where they named the hash of its content.
  */
 export const uploadLayout = `
   CREATE TABLE uploads (id TEXT PRIMARY KEY, owner TEXT, request BLOB, touchedAtMs INTEGER)
@@ -124,7 +124,7 @@ export const expiredUploads = ({ database }: Pick<Engine, "database">, now: numb
     .all<{ id: string }>("SELECT id FROM uploads WHERE touchedAtMs <= ?", now - KEPT_MS)
     .map(({ id }) => id);
 
-/** One person's file, with all that he says of it: others get nothing for knowing a hash. */
+/** One person's file, with all that they say of it: others get nothing for knowing a hash. */
 const keyOf = (owner: string, request: InitUploadRequest): string =>
   createHash("sha256")
     .update(owner)

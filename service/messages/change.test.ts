@@ -180,7 +180,7 @@ test("who may no longer write here changes nothing that he wrote, nor seems to t
   await service.as(anna).chat.updateChat({ chatId: topic.id, isClosed: true });
   expect(await tryAll(posts[0])).toEqual(new Set(["permissionDenied"]));
   expect(await tryAll(posts[1])).toEqual(new Set(["topicClosed"]));
-  // He may still take his words back.
+  // Oleg may still take his own words back.
   const { timelineId, msgId } = posts[0];
   await service.as(oleg).timeline.deleteMessage({ timelineId, msgIds: [msgId] });
 });

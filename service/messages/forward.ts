@@ -60,7 +60,7 @@ function listsOf({ tables }: Transaction, { timelineId, msgId }: Message): Lists
   };
 }
 
-/** Names who wrote a message first; only by name when he doesn't let the forwarding person link him. */
+/** Names who wrote a message first; only by name when they don't let the forwarding person link them. */
 function headerOf(tx: Transaction, chat: Chat, source: Message, userId: string): MessageForward {
   const known = source.forward;
   if (known && !known.fromUserId) return known;

@@ -13,7 +13,7 @@ export function requireUnblocked(tx: Transaction, chat: Chat, userId: string): v
   if (other && hasBlocked(tx, other, userId)) throw refuse("user", "blocked");
 }
 
-/** Refuses what a person may not write here. The order decides which reason he is told. */
+/** Refuses what a person may not write here. The order decides which reason they are told. */
 export function requireMaySend(
   tx: Transaction,
   timelineId: string,
@@ -29,7 +29,7 @@ export function requireMaySend(
 
 /**
  * Refuses a writer whom the chat's rules keep from saying these kinds of things: anew, and by changing
- * what he said when he still had the right.
+ * what they said when they still had the right.
  */
 export function requireMaySay(
   tx: Transaction,

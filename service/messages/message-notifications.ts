@@ -76,7 +76,7 @@ function notificationsAbout(tx: Transaction, chat: Chat, message: Message) {
     });
 }
 
-/** Tells the author of a message. Until he has read it, further reactions go into the same line. */
+/** Tells the author of a message. Until they have read it, further reactions go into the same line. */
 export function notifyOfReaction(
   tx: Transaction,
   chat: Chat,

@@ -41,7 +41,7 @@ export function postMessage(
   return message;
 }
 
-/** Who is connected but doesn't follow the timeline counts nothing himself: he is told his count. */
+/** Who is connected but doesn't follow the timeline counts nothing: they are told their count. */
 function tellAbsentMembers(
   tx: Transaction,
   chat: Chat,

@@ -65,8 +65,8 @@ const unreadMentions =
   "FROM mentions WHERE user = mine.user AND timeline = mine.timeline AND message > lastRead";
 
 /**
- * What a person has left to read: everything above his mark that is neither his own nor deleted. Ids
- * have no holes, so it is the few that don't count that are counted: many a chat is never read.
+ * What a person has left to read: everything above their mark that is neither their own nor deleted.
+ * Ids have no holes, so it is the few that don't count that are counted: many a chat is never read.
  */
 export function readStatesOf(tx: Transaction, userId: string, timelineIds: string[]): ReadState[] {
   const rows = tx.database.all<CountRow>(

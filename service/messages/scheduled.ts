@@ -84,7 +84,7 @@ export function scheduledMessages(engine: Engine): DueJob {
         try {
           engine.transact((tx) => sendScheduled(tx, user, scheduled));
         } catch (error) {
-          // He may no longer write there. Anything else is a fault of ours and tried again.
+          // The writer may no longer do so there. Anything else is a fault of ours and tried again.
           if (error instanceof Refusal) engine.transact((tx) => takeOut(tx, user, id));
           else console.error(error);
         }

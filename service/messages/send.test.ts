@@ -218,7 +218,7 @@ test("an answer quotes only what the message says", async () => {
     const request = { ...to(timelineId), text, replyToMsgId, replyQuote };
     const { message } = await service.as(anna).timeline.sendMessage(request);
     expect(message?.reply?.toMsgId).toBe(replyToMsgId);
-    // A link in it would be his who quotes.
+    // A link in it would be that of whoever quotes.
     expect(message?.reply?.quote?.entities ?? []).toEqual([]);
     return message?.reply?.quote?.text;
   };

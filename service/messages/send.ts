@@ -18,7 +18,7 @@ import { trueQuote } from "./quotes";
 import { recountThread } from "./threads";
 import { requireValidTodo, startTodo } from "./todos";
 
-/** Who sends, and the address by which he reaches the service; empty for what is sent later. */
+/** Who sends, and the address by which they reach the service; empty for what is sent later. */
 export type Sender = { userId: string; origin: string };
 
 /** Refuses a message that can't go out, and finds what it belongs to. */

@@ -6,7 +6,7 @@ import { invalid } from "../core/refusals";
 import { longest, requireShort } from "./content";
 import { requireMaySay, requireUnblocked } from "./may-send";
 
-/** What a person is about to say: drafts and the sign that he is typing. */
+/** What a person is about to say: drafts and the sign that they are typing. */
 export const writingMethods: Handlers<typeof TimelineService> = {
   setTyping({ tx, me }, { timelineId, kind }) {
     const id = idText(timelineId);

@@ -3,7 +3,7 @@ import { type Notification, NotificationSchema } from "@proto/ulmera/v1/domain/n
 import { idOf, idsOf, idText } from "../core/ids";
 import { type Transaction, userLog } from "../core/transaction";
 
-/** Puts a notification into a person's bell. Nobody is notified of what he did himself. */
+/** Puts a notification into a person's bell. Nobody is notified of what they did themselves. */
 export function notify(
   tx: Transaction,
   userId: string,

@@ -55,7 +55,7 @@ export function requireHandle(tx: Transaction, handle: string, holder?: Holder):
   if (verdict === HandleAvailability.COOLDOWN) throw refuse("handle", "cooldown", { untilMs });
 }
 
-/** Lets a holder change his handle, or give it up for an empty one. The caller stores the record. */
+/** Lets a holder change their handle, or give it up for an empty one. The caller stores the record. */
 export function changeHandle(tx: Transaction, holder: Holder, handle: string): void {
   if (handle) {
     requireHandle(tx, handle, holder);

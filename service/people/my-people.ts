@@ -17,7 +17,7 @@ function requireOther({ tx, me }: Call, id: Uuid | undefined): string {
   return userId;
 }
 
-/** A person's settings, contacts and blocks. They also decide who may see when he is there. */
+/** A person's settings, contacts and blocks. They also decide who may see when they are there. */
 export const myPeopleMethods: Handlers<typeof UserService> = {
   updateSettings({ tx, me }, request) {
     const settings = tx.tables.settings.get(me);

@@ -2,7 +2,7 @@ import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 
-/** Stores a changed person and tells everybody who sees him: those of his chats and of his contacts. */
+/** Stores a changed person and tells everybody who sees them, in a chat or among contacts. */
 export function saveUser(tx: Transaction, user: User): User {
   const userId = idText(user.id);
   tx.tables.users.put(user);

@@ -17,7 +17,7 @@ const STATUS = 64;
 
 const modes = new Set([PresenceMode.AUTO, PresenceMode.AWAY, PresenceMode.DND]);
 
-/** How a person shows himself to others. */
+/** What a person shows of themselves to others. */
 export const profileMethods: Handlers<typeof UserService> = {
   updateProfile({ tx, me }, { displayName, bio, avatarFile }) {
     const user = requireMe(tx, me);

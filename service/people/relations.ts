@@ -4,7 +4,7 @@ import { findDirectChat } from "../chats/membership";
 import type { Transaction } from "../core/transaction";
 import { allows, hasBlocked } from "./privacy";
 
-/** What a person may do with another one. Who has blocked somebody himself is refused nothing. */
+/** What a person may do with another one. Who has blocked somebody themselves is refused nothing. */
 export function relationTo(
   tx: Transaction,
   me: string,

@@ -322,7 +322,7 @@ const shapes = {
     },
     indexes: ["user"],
   }),
-  /** What a person has seen of his notifications; the count is made when it is asked for. */
+  /** What a person has seen of their notifications; the count is made when it is asked for. */
   notificationStates: define({
     name: "notification_states",
     schema: NotificationStateSchema,

@@ -3,8 +3,8 @@ import { type Presence, PresenceSchema } from "@proto/ulmera/v1/events/ephemeral
 import { idText } from "../core/ids";
 
 /**
- * The people whose presence one client watches. It hears only what changes for it: from whom he shuts
- * out, nobody may tell when he comes and goes.
+ * The people whose presence one client watches. It hears only what changes for it: nobody
+ * can tell when people come and go who have shut them out.
  */
 export class PresenceFocus {
   /** What the client knows of each; null for nothing yet. */

@@ -248,7 +248,7 @@ export class SyncStream {
       const ref = fromStreamKey(key);
       if (!ref) continue;
       this.#drop(logOf(ref, this.caller.userId));
-      // What was on its way went uncounted, and he may be back in the chat already.
+      // What was on its way went uncounted, and they may be back in the chat already.
       if (ref.kind === "timeline") this.#miscounted.add(ref.id);
     }
   }

@@ -13,7 +13,7 @@ import { rightPanel } from "@/shell/navigation/right-panel";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { textScaleStore } from "@/ui/theme/text-scale";
 
-/** What error reports tell of the page. Never what the user typed, nor anything that signs him in. */
+/** What error reports tell of the page. Never what the user typed, nor anything that signs them in. */
 
 /** Lets reports show a value as it is and as it was; returns the function that ends it. */
 function reportState<T>(name: string, source: Readable<T>, describe: (value: T) => unknown) {

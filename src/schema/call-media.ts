@@ -1,5 +1,5 @@
 /**
- * What a participant says of himself in a call's media room, beside sound and picture. The service
+ * What a participant says of themselves in a call's media room, beside sound and picture. The service
  * writes the first group, the page the others.
  */
 export const CallAttribute = {

@@ -17,7 +17,7 @@ function noticeText(notice: Exclude<ClientNotice, { kind: "newsPublished" }>): s
   }
 }
 
-/** Shows what the client has to tell the user, wherever he is in the app. */
+/** Shows what the client has to tell the user, wherever they are in the app. */
 export const notify: Notify = (notice) => {
   if (notice.kind === "newsPublished") return showNewsToast(notice.post);
   const text = noticeText(notice);

@@ -68,7 +68,7 @@ export function authFlowHandlers(parts: Parts): Handlers {
           if (!isCodeStep(flow.step)) return progress(resumed, act(flow, action, token, given));
           // By where the code went: a new flow has a new code, but no new luck.
           const subject = `code ${codeAddress(resumed.tx, flow, flow.step)}`;
-          // Nobody guesses a link, and whoever guesses codes keeps nobody from opening his mail's.
+          // Nobody guesses a link, and whoever guesses codes keeps nobody from opening their mail's.
           if (given.code) countAttempt(resumed.tx, subject);
           const acted = act(flow, action, token, given);
           if (!acted.error) forgetAttempts(resumed.tx, subject);

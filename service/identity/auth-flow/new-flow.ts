@@ -19,7 +19,7 @@ function choose<Name extends string>(names: readonly Name[], value: string): Nam
 export async function newFlow(ask: Ask, settings: Settings): Promise<Flow> {
   const { body } = ask;
   const kind = choose(kinds, body.text("kind"));
-  // Only signing in has a choice: everybody else shows that the address is his.
+  // Only signing in has a choice: everybody else shows that the address is theirs.
   const method =
     kind === "signin" ? choose(methods, body.text("method") || "password") : "magic_link";
   if (kind === "signin" && !isOffered(settings, method)) {

@@ -90,7 +90,7 @@ export function sendCode(run: Run, flow: Flow, step: CodeStep): Flow {
 }
 
 /**
- * The link of a mail leads to a flow of its own: whoever opens it shows that the address is his, and
+ * The link of a mail leads to a flow of its own: whoever opens it shows that the address is theirs, and
  * shows nothing for the page that asked for the mail, which may be somebody else's.
  */
 function linkToOwnFlow(

@@ -10,7 +10,7 @@ import { useValue } from "@/lib/store/hooks";
 import { Redirect } from "@/shell/routes/Redirect";
 import { AuthLoadingPage } from "@/sign-in/entry";
 
-/** Sends whoever opens the page without an address to where he left off. */
+/** Sends whoever opens the page without an address to where they left off. */
 export function StartGate() {
   const { isLoading, isAuthenticated } = useSession();
   const flow = useAuthFlowState();

@@ -26,7 +26,7 @@ export type GuestPlace = {
 /** What is found behind the link; null until it is known. */
 export type LinkPreview = PreviewLinkResponse["kind"] | "invalid" | null;
 
-/** "lost": the line was. */
+/** "lost": the line broke. */
 type RoomEnd = "left" | "removed" | "lost";
 export type CallEnd = RoomEnd | "expired";
 

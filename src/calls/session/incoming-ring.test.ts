@@ -102,7 +102,7 @@ test.each<[string, () => void, number]>([
 
 test("the ring ends when somebody answers elsewhere, and when its caller has gone", () => {
   callHere();
-  // He was heard of before he was seen.
+  // The caller was heard of before they were seen.
   setRoster({});
   expect(isRinging()).toBe(true);
   setRoster({ [kira]: 0 });

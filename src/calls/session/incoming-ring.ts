@@ -63,7 +63,7 @@ export const watchIncomingCalls: ClientWork = ({ stores }) => {
   const { callParticipants, chats } = stores;
   /** The user has been in these since they were empty: whoever hangs up isn't rung by who stays. */
   const visited = new Set<string>();
-  /** The ring whose caller has been seen in the roster: his absence only counts from then on. */
+  /** The ring whose caller has been seen in the roster: their absence only counts from then on. */
   let seenRing: IncomingCall | null = null;
 
   const noteVisit = (callId: string) => {

@@ -62,7 +62,7 @@ export async function sendMessage(
   }
 }
 
-/** Has a message sent later. False as above. */
+/** Has a message sent later. False when that failed, and the user was told. */
 export async function scheduleMessage(
   { timeline }: Sender,
   message: OutgoingMessage,
@@ -83,7 +83,7 @@ export async function scheduleMessage(
   }
 }
 
-/** Changes a message that was sent. False as above. */
+/** Changes a message that was sent. False when that failed, and the user was told. */
 export async function editMessage(
   { timeline }: Sender,
   timelineId: string,

@@ -15,7 +15,7 @@ import { writeCallResumeId } from "./call-resume";
  */
 export type CallSession = {
   readonly callId: string;
-  /** Null when no chat of the user's has this call: he came by a link. */
+  /** Null when no chat of the user's has this call: they came by a link. */
   readonly chatId: string | null;
   /** Lets the holder into the media room. It must never leave the page. */
   readonly livekitToken: string;
@@ -84,7 +84,7 @@ export function markCallLeftBySelf(callId: string): void {
   leftCallId = callId;
 }
 
-/** Or was he removed? */
+/** False for whoever was removed. */
 export const wasCallLeftBySelf = (callId: string): boolean => callId === leftCallId;
 
 /** Only the joins of `src/calls/session` set one. */

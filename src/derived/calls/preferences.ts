@@ -1,7 +1,7 @@
 import { onOff, PersistedValue } from "@/lib/store/persisted-value";
 
 /**
- * What a user chooses for calls on this device; it outlives any one of them. What he chooses for the
+ * What a user chooses for calls on this device; it outlives any one of them. What they choose for the
  * microphone stands in `src/media`.
  */
 

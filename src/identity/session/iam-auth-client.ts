@@ -64,7 +64,7 @@ const resultType = (answer: IamAnswer) =>
  * makes an operation throw, except signing out.
  */
 export class IamAuthClient extends SessionKeeper {
-  /** The user is leaving: whatever the service refuses from now on is no news to him. */
+  /** The user is leaving: whatever the service refuses from now on is no news to them. */
   isSigningOut = false;
 
   signInWithPassword(input: Contact & { password: string }): Promise<AuthResult> {

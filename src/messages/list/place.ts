@@ -51,9 +51,11 @@ export class ListPlace {
   /** The user moved the list since it opened. */
   wasMoved = false;
   #elements: ListElements | null = null;
-  /** At the very end: it stays there whatever changes its size. */
+  /** The list is at the very end, and stays there whatever changes its size. */
   #isGlued = true;
-  /** It was there when messages before the newest went missing: once they have come, it is again. */
+  /**
+   * The list stood at the end until messages went missing there. Once they have come, it returns to it.
+   */
   #lostEnd = false;
   #anchors: readonly Anchor[] = [];
   #distance = 0;

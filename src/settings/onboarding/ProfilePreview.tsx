@@ -9,7 +9,7 @@ import { AvatarPicker } from "@/ui/peer/AvatarPicker";
 
 type Props = { client: UlmeraClient; me: User; displayName: string; handle: string };
 
-/** How others will see the user, with what he has typed so far; here he picks his picture. */
+/** How others will see the user, with what they have typed so far; here they pick their picture. */
 export function ProfilePreview({ client, me, displayName, handle }: Props) {
   const translate = useTranslate();
   const name = displayName.trim();

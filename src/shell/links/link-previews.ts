@@ -52,7 +52,7 @@ class PreviewCache {
   }
 }
 
-/** Answers say what the asking user may do with a person: the next user has to ask himself. */
+/** Answers say what the asking user may do with a person: the next user has to ask anew. */
 const caches = new WeakMap<UlmeraClient, PreviewCache>();
 
 function currentCache(): PreviewCache {

@@ -24,7 +24,7 @@ export function findDirectChatWith(userId: string): string | null {
 }
 
 /**
- * Opens whatever stands for a person: the saved messages for the user himself, their chat, or the
+ * Opens whatever stands for a person: the saved messages for the users themselves, their chat, or the
  * person's preview. The record is for people whom the client doesn't know yet.
  */
 export function openUser(userId: string, relation?: UserRelation, user?: User): OpenOutcome {

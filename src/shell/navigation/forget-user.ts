@@ -4,7 +4,7 @@ import { navigationState, startOfNavigation } from "./navigation-state";
 import { closeChatPeek, closeUserPeek } from "./peeks";
 import { clearRightPanel } from "./right-panel";
 
-/** Whoever signs in after somebody else begins at the start: folders, chats and people are not his. */
+/** Whoever signs in after somebody else begins at the start: folders, chats and people are not theirs. */
 export function forgetNavigationOfOthers(): void {
   let lastUserId: string | undefined;
   currentSession.subscribe((session) => {

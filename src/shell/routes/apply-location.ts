@@ -132,7 +132,7 @@ const hubAlone: AppLocation = { base: { kind: "hub" }, dialogs: {} };
 export async function applyAppLocation(url: string): Promise<void> {
   const location = parseAppLocation(...splitUrl(url)) ?? hubAlone;
   const { base, panel, jump } = location;
-  // Nothing here waits for what comes before: by then the user may have opened something himself.
+  // Nothing here waits for what comes before: by then the user may have opened something themselves.
   const opening = [applyLocationBase(location)];
   applyForum(location.forumId);
   if (base.kind === "chat" && !jump) opening.push(applyLocationPanel(base.chatId, panel));

@@ -24,13 +24,13 @@ export class SlotPlace<Props extends object> {
 /** What a slot tells whoever fills it. */
 export type SlotProps<Place> = Place extends SlotPlace<infer Props> ? Props : never;
 
-/** `<Slot of={composerSlot} target={target} />`: the props behind `of` are those of the slot. */
+/** Draws what fills a slot, with the props that it asks for: `<Slot of={composerSlot} target={target} />`. */
 export function Slot<Props extends object>({ of, ...props }: { of: SlotPlace<Props> } & Props) {
   const Filling = useValue(of.filling);
   if (!Filling) return null;
   return (
     <PartPlace>
-      {/* What is left without `of` are the slot's own. */}
+      {/* TypeScript doesn't know that all props but `of` are those that the filling asks for. */}
       <Filling {...(props as unknown as Props)} />
     </PartPlace>
   );

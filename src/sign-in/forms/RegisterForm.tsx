@@ -49,7 +49,7 @@ export function RegisterForm() {
     },
   });
   useLastTyped(() => form.setValue("email", knownEmail()));
-  // Nobody is told off for a field that he only passed through.
+  // Nobody is told off for a field that they only passed through.
   const { errors, dirtyFields } = form.formState;
   const [hasInvite, setHasInvite] = useState(() => form.getValues("inviteCode") !== "");
   // What the form has to hold changes with the configuration: the form's own verdict would be old.
