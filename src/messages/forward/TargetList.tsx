@@ -42,7 +42,7 @@ export function TargetList({ targets, query, onQuery, onChoose, disabled, ...loo
   });
   return (
     <>
-      <SearchInput {...search} autoFocus={autoFocus} />
+      <SearchInput {...search} autoFocus={autoFocus} className="shrink-0" />
       <div
         {...list}
         className="-mx-2 -mb-2 h-84 min-h-64 flex-shrink overflow-y-auto overscroll-contain in-data-sheet:flex-1"

@@ -77,10 +77,14 @@ let isSyncPending = false;
 function scheduleSync(): void {
   if (isSyncPending) return;
   isSyncPending = true;
-  queueMicrotask(() => {
+  const run = () => {
     isSyncPending = false;
     if (mounted) routerSync.sync();
-  });
+  };
+  // Of an address that somebody types the layers hear first, and a microtask would come before the
+  // router hears of it: what the layers change would be written over it.
+  if (window.event?.type === "popstate") setTimeout(run);
+  else queueMicrotask(run);
 }
 
 /** Keeps the address and the signed-in app alike while the component is on screen. */

@@ -110,7 +110,13 @@ export function PeoplePicker({
   usePresenceOf([...inView, ...(selected ?? [])].map(idOf));
   return (
     <div className={cn("flex flex-col gap-2", fill && "min-h-0 flex-1")}>
-      <SearchInput ref={searchInput} {...choices.search} autoFocus={autoFocus} />
+      <SearchInput
+        ref={searchInput}
+        {...choices.search}
+        autoFocus={autoFocus}
+        // A long list would press it flat.
+        className="shrink-0"
+      />
       {selected && selected.length > 0 && (
         <ul className="shrink-0 overflow-y-auto rounded-xl bg-tint-rest [max-height:40%]">
           {selected.map((user) => (

@@ -4,7 +4,6 @@ import type { MouseEventHandler } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { userLabel } from "@/text/names";
 import { cn } from "@/ui/cn";
-import { focusRing } from "@/ui/controls/styles";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
 
@@ -72,7 +71,11 @@ export function PersonRow({
       type="button"
       aria-label={t("ulmera.common.actions.remove", { name: userLabel(user) })}
       onClick={onClick}
-      className={cn(layout, "rounded-xl hover:bg-tint-hover", focusRing)}
+      className={cn(
+        layout,
+        // Inside: the list that it stands in would cut it.
+        "rounded-xl outline-hidden hover:bg-tint-hover focus-visible:inset-ring-2 focus-visible:inset-ring-ring",
+      )}
     >
       {row}
     </button>
