@@ -243,9 +243,12 @@ test("a notification leads past an open dialog, and what was typed into it waits
   };
   await report();
   await fields.first().fill("The lamp is too bright");
+  const screenshot = { name: "lamp.png", mimeType: "image/png", buffer: Buffer.from("light") };
+  await page.getByRole("dialog").locator("input[type=file]").setInputFiles(screenshot);
   await follow("And who brings lamps?");
   await report();
   await expect(fields.first()).toHaveValue("The lamp is too bright");
+  await expect(page.getByRole("button", { name: "Remove screenshot" })).toBeVisible();
 });
 
 test("a status is seen by others soon after it was typed", async ({ browser }) => {

@@ -1,11 +1,12 @@
 import { zodResolver } from "@hookform/resolvers/zod";
-import { type ClipboardEvent, type KeyboardEvent, useState } from "react";
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useState } from "react";
 import { Controller, useForm, useWatch } from "react-hook-form";
 import { toast } from "sonner";
 import * as z from "zod/mini";
+import { clientValue } from "@/client/client-value";
 import { translate as translateNow, useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
-import { unsavedUntilDone, useUnsavedWork } from "@/lib/unsaved-work";
+import { noteUnsavedWork, unsavedUntilDone, useUnsavedWork } from "@/lib/unsaved-work";
 import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { feedbackCategoryOf, PATH_LINK_FEEDBACK_CATEGORIES } from "@/text/path-links";
 import { Button } from "@/ui/controls/Button";
@@ -49,6 +50,10 @@ type FeedbackDraft = z.infer<typeof feedbackSchema>;
 
 const DEFAULT_FEEDBACK_DRAFT = { text: "", includeTechnical: true };
 
+/** Files can't wait beside the text: they do so in memory. */
+const screenshotsAside = clientValue<readonly Screenshot[]>([]);
+noteUnsavedWork(() => screenshotsAside.get().length > 0);
+
 type Props = { open: boolean; onOpenChange: (open: boolean) => void };
 
 /** Takes what people want to tell the makers of the app. */
@@ -84,12 +89,13 @@ function FeedbackForm({ opening }: { opening: number }) {
     },
   });
   const { errors, isSubmitting } = form.formState;
-  useSetAside("feedback", () => {
+  const [screenshots, setScreenshots] = useState(screenshotsAside.get());
+  useEffect(() => screenshotsAside.set([]), []);
+  const forget = useSetAside("feedback", () => {
+    screenshotsAside.set(screenshots);
     const { text, includeTechnical } = form.getValues();
-    // What is on its way needs no other opening.
-    return text && !isSubmitting ? { text, includeTechnical } : null;
+    return text ? { text, includeTechnical } : null;
   });
-  const [screenshots, setScreenshots] = useState<readonly Screenshot[]>([]);
   useUnsavedWork(screenshots.length > 0);
   const [screenshotError, setScreenshotError] = useState<string | null>(null);
   const canAttach = isTelemetryActive();
@@ -117,6 +123,8 @@ function FeedbackForm({ opening }: { opening: number }) {
           screenshots: screenshots.map(({ file }) => file),
         }),
       );
+      forget();
+      screenshotsAside.set([]);
     } catch (error) {
       const { key, params } = feedbackErrorKey(error);
       const message = translateNow(key, params);
