@@ -130,3 +130,36 @@ test("somebody who has turned the microphone down to nothing isn't heard, howeve
   expect(await heardBy(his)).toBe(0);
   expect(await heardBy(his)).toBe(0);
 });
+
+declare global {
+  /** Microphones that somebody asked for, and how to let them open. */
+  var microphones: { isAsked: boolean; open: () => void; tracks: MediaStreamTrack[] };
+}
+
+function openMicrophonesLate(): void {
+  globalThis.microphones = { isAsked: false, open: () => {}, tracks: [] };
+  const isOpen = new Promise<void>((resolve) => {
+    microphones.open = resolve;
+  });
+  const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+  navigator.mediaDevices.getUserMedia = async (constraints) => {
+    microphones.isAsked = true;
+    await isOpen;
+    const stream = await open(constraints);
+    microphones.tracks.push(...stream.getTracks());
+    return stream;
+  };
+}
+
+test("a microphone that opens when the user has hung up already is closed at once", async ({
+  openBrowser,
+}) => {
+  const hers = await enterCall(await openBrowser(), anna, openMicrophonesLate);
+  await expect.poll(() => hers.evaluate(() => microphones.isAsked)).toBe(true);
+  await control(hers, "Leave call").click();
+  await expect(control(hers, "Leave call")).toBeHidden();
+  await hers.evaluate(() => microphones.open());
+  const states = () => hers.evaluate(() => microphones.tracks.map(({ readyState }) => readyState));
+  // The media library itself would give up after 15 s.
+  await expect.poll(states, { timeout: 10_000 }).toEqual(["ended"]);
+});

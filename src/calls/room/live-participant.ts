@@ -105,6 +105,16 @@ export class LiveSelf extends LiveParticipant implements LocalMediaParticipant {
   ) {
     super(participant);
     this.#participant = participant;
+    // The library would keep a microphone or a camera that opens when the call is over.
+    const open = participant.createTracks.bind(participant);
+    participant.createTracks = async (options) => this.#unlessOver(await open(options));
+  }
+
+  /** The user may have hung up while the system asked them, or woke the device. */
+  #unlessOver(tracks: LocalTrack[]): LocalTrack[] {
+    if (!this.isOver()) return tracks;
+    for (const track of tracks) track.stop();
+    return [];
   }
 
   async setMicrophoneEnabled(isEnabled: boolean): Promise<void> {
@@ -131,14 +141,10 @@ export class LiveSelf extends LiveParticipant implements LocalMediaParticipant {
   async #share(capture?: CaptureOptions, publish?: PublishOptions): Promise<void> {
     let tracks: LocalTrack[];
     try {
-      tracks = await this.#participant.createScreenTracks({ ...capture });
+      tracks = this.#unlessOver(await this.#participant.createScreenTracks({ ...capture }));
     } catch (error) {
       this.#participant.emit(ParticipantEvent.MediaDevicesError, error as Error);
       throw error;
-    }
-    if (this.isOver()) {
-      for (const track of tracks) track.stop();
-      return;
     }
     try {
       for (const { mediaStreamTrack } of tracks) this.#ofScreen.add(mediaStreamTrack);
