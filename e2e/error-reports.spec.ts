@@ -86,6 +86,28 @@ test("an error reaches its makers at once, after a reload, and from a tab that w
   await context.close();
 });
 
+test("what breaks while a page starts or goes away is told all the same", async ({ browser }) => {
+  const page = await openChatAs(browser, service, anna, "Hikes");
+  await reloadReporting(page);
+  await page.evaluate(() => {
+    addEventListener("pagehide", () => {
+      throw new Error("the last of a page");
+    });
+  });
+  await page.addInitScript(() =>
+    document.addEventListener("DOMContentLoaded", () =>
+      setTimeout(() => {
+        throw new Error("the first of a page");
+      }),
+    ),
+  );
+  await reloadReporting(page);
+  for (const words of ["the last of a page", "the first of a page"]) {
+    await expect.poll(() => reportsOf(words).length).toBeGreaterThan(0);
+  }
+  await page.context().close();
+});
+
 test("what people say, who they are and what they open with stays theirs", async ({ browser }) => {
   const garden = { kind: ChatKind.FORUM, title: "Garden", handle: "our_garden" };
   const { chat: forum } = await service.as(anna).chat.createChat(garden);

@@ -66,6 +66,22 @@ test("an application that doesn't come is told, though telemetry starts later", 
   logged.mockRestore();
 });
 
+test("what breaks before telemetry runs is told once it does", async () => {
+  const page = await loadPage();
+  const capture = vi.fn();
+  const { startPage } = await import("./start-page");
+  const early = new Error("too early");
+  await startPage(
+    async () => () => {},
+    async () => {
+      window.dispatchEvent(new ErrorEvent("error", { error: early }));
+      return { ...page.client, capture } as unknown as PageTelemetryClient;
+    },
+  );
+  window.dispatchEvent(new ErrorEvent("error", { error: new Error("the client's own") }));
+  expect(capture.mock.calls).toEqual([[early, { handled: false }]]);
+});
+
 test("a slow line costs no telemetry: it has as long as the app's own code takes", async () => {
   const page = await loadPage();
   const { startPage } = await import("./start-page");

@@ -9,14 +9,17 @@ import type {
   Tracer,
 } from "@opentelemetry/api";
 import type { Logger } from "@opentelemetry/api-logs";
-import { OTLPLogExporter } from "@opentelemetry/exporter-logs-otlp-proto";
-import { OTLPMetricExporter } from "@opentelemetry/exporter-metrics-otlp-proto";
-import { OTLPTraceExporter } from "@opentelemetry/exporter-trace-otlp-proto";
+import {
+  ProtobufMetricsSerializer,
+  ProtobufTraceSerializer,
+} from "@opentelemetry/otlp-transformer";
 import { resourceFromAttributes } from "@opentelemetry/resources";
 import { BatchLogRecordProcessor, LoggerProvider } from "@opentelemetry/sdk-logs";
 import { MeterProvider, PeriodicExportingMetricReader } from "@opentelemetry/sdk-metrics";
 import { BatchSpanProcessor, type IdGenerator, TracerProvider } from "@opentelemetry/sdk-trace";
 import { createDeliveryDiagnostics, type DeliverySnapshot } from "@/lib/telemetry/delivery";
+import { CollectorExporter, type PostToCollector } from "./collector";
+import { encodeLogs } from "./encode-logs";
 import { gatherMs, mostAtOnce, mostWaiting, signalUrls } from "./signal-limits";
 
 export type SignalOptions = {
@@ -58,18 +61,31 @@ const forAll = async (work: readonly Promise<unknown>[]) => void (await Promise.
 
 export function createSignals(
   options: SignalOptions,
-  idGenerator?: IdGenerator,
+  {
+    idGenerator,
+    post,
+  }: { readonly idGenerator?: IdGenerator; readonly post?: PostToCollector } = {},
 ): Omit<Signals, "tracer"> & { readonly tracer: Tracer } {
   const { endpoint, scope } = options;
   const urls = endpoint === null ? null : signalUrls(endpoint);
   const resource = resourceFromAttributes(options.resource);
+
+  const exporters: { hurry(): void }[] = [];
+  const exporterTo = <Records>(
+    url: string,
+    encode: (records: Records) => Uint8Array | undefined,
+  ) => {
+    const exporter = new CollectorExporter({ url, encode, post });
+    exporters.push(exporter);
+    return exporter;
+  };
 
   const meters = new MeterProvider({
     resource: resourceFromAttributes(options.metricResource),
     readers: urls
       ? [
           new PeriodicExportingMetricReader({
-            exporter: new OTLPMetricExporter({ url: urls.metrics }),
+            exporter: exporterTo(urls.metrics, ProtobufMetricsSerializer.serializeRequest),
             exportIntervalMillis: measureEveryMs,
           }),
         ]
@@ -92,7 +108,7 @@ export function createSignals(
           new BatchSpanProcessor({
             ...batch,
             exporter: delivery.observeExporter(
-              new OTLPTraceExporter({ url: urls.traces }),
+              exporterTo(urls.traces, ProtobufTraceSerializer.serializeRequest),
               "traces",
             ),
             maxExportBatchSize: mostAtOnce.spans,
@@ -106,13 +122,18 @@ export function createSignals(
       ? [
           new BatchLogRecordProcessor({
             ...batch,
-            exporter: delivery.observeExporter(new OTLPLogExporter({ url: urls.logs }), "logs"),
+            exporter: delivery.observeExporter(exporterTo(urls.logs, encodeLogs), "logs"),
             maxExportBatchSize: mostAtOnce.logs,
           }),
         ]
       : [],
   });
   const providers = [loggers, tracers, meters];
+  /** Whoever asks for it can't wait until a busy collector has time. */
+  const sendAll = (send: (provider: (typeof providers)[number]) => Promise<void>) => {
+    for (const exporter of exporters) exporter.hurry();
+    return forAll(providers.map(send));
+  };
 
   return {
     tracer: tracers.getTracer(scope),
@@ -121,7 +142,7 @@ export function createSignals(
     events: meter.createCounter("ulmera.client.events"),
     lose,
     delivery,
-    flush: () => forAll(providers.map((provider) => provider.forceFlush())),
-    shutdown: () => forAll(providers.map((provider) => provider.shutdown())),
+    flush: () => sendAll((provider) => provider.forceFlush()),
+    shutdown: () => sendAll((provider) => provider.shutdown()),
   };
 }

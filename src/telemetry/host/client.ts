@@ -1,12 +1,13 @@
 import { type Context, ROOT_CONTEXT, SpanKind, SpanStatusCode, trace } from "@opentelemetry/api";
 import { AsyncLocalStorageContextManager } from "@opentelemetry/context-async-hooks";
-import { OTLPLogExporter } from "@opentelemetry/exporter-logs-otlp-proto";
 import { resourceFromAttributes } from "@opentelemetry/resources";
 import { BatchLogRecordProcessor, LoggerProvider } from "@opentelemetry/sdk-logs";
 import { isRecord } from "@/lib/is-record";
 import { pathHider } from "@/lib/telemetry/hide-paths";
 import { diagnosticValue } from "@/lib/telemetry/sanitize";
 import { ActiveOperations, stallError } from "../active-operations";
+import { CollectorExporter } from "../collector";
+import { encodeLogs } from "../encode-logs";
 import { errorClientDefaults } from "../errors/defaults";
 import { createClient } from "../errors/error-client";
 import { id } from "../errors/measures";
@@ -52,7 +53,11 @@ function reportErrors(
   clean: (text: string) => string,
   folder?: string,
 ) {
-  const exporter = new OTLPLogExporter({ url: signalUrls(endpoint).logs });
+  const exporter = new CollectorExporter({
+    url: signalUrls(endpoint).logs,
+    encode: encodeLogs,
+    triesAgain: !folder,
+  });
   const outbox = folder && createErrorOutbox(folder, endpoint, exporter, lose);
   const batch = { maxExportBatchSize: 1, maxQueueSize: 256, scheduledDelayMillis: 1000 };
   const loggers = new LoggerProvider({

@@ -7,10 +7,8 @@ import {
 } from "@opentelemetry/sdk-logs";
 import { createClient } from "../errors/error-client";
 import type { ErrorClient, ErrorClientOptions } from "../errors/types";
-import { lateLogExporter } from "./late-log-exporter";
+import { LateLogExporter } from "./late-log-exporter";
 import { ErrorOutboxProcessor, type errorOutboxOptions } from "./outbox-processor";
-
-const exporterTimeoutMs = 10_000;
 
 export type BrowserErrorClientOptions = Omit<ErrorClientOptions, "loggerProvider" | "flush"> & {
   /** Where the collector takes logs. */
@@ -25,7 +23,7 @@ export type BrowserErrorClientOptions = Omit<ErrorClientOptions, "loggerProvider
 
 export type BrowserErrorClient = ErrorClient & {
   readonly provider: LoggerProvider;
-  readonly outbox?: Pick<ErrorOutboxProcessor, "flushStorage" | "stats" | "clear">;
+  readonly outbox?: ErrorOutboxProcessor;
   /** Delivers what it can, then lets go of everything. One promise for all who ask. */
   shutdown(): Promise<void>;
 };
@@ -34,11 +32,7 @@ export type BrowserErrorClient = ErrorClient & {
 export function createBrowserErrorClient(options: BrowserErrorClientOptions): BrowserErrorClient {
   const { url, headers, resource = {}, outbox: outboxOptions, batch, ...clientOptions } = options;
   if (outboxOptions && batch) throw new TypeError("outbox_and_batch_are_mutually_exclusive");
-  const exporter = lateLogExporter({
-    url,
-    headers,
-    ...(outboxOptions && { timeoutMillis: exporterTimeoutMs }),
-  });
+  const exporter = new LateLogExporter({ url, headers, triesAgain: !outboxOptions });
   const outbox =
     outboxOptions &&
     new ErrorOutboxProcessor(exporter, url, outboxOptions, (code) =>
@@ -58,7 +52,10 @@ export function createBrowserErrorClient(options: BrowserErrorClientOptions): Br
     client = createClient({
       ...clientOptions,
       loggerProvider: provider,
-      flush: () => provider.forceFlush(),
+      flush() {
+        exporter.hurry();
+        return provider.forceFlush();
+      },
     });
   } catch (error) {
     outbox?.stop();
@@ -77,11 +74,7 @@ export function createBrowserErrorClient(options: BrowserErrorClientOptions): Br
     flush: () => client.flush(),
     onDispose: (cleanup) => client.onDispose(cleanup),
     provider,
-    outbox: outbox && {
-      flushStorage: () => outbox.flushStorage(),
-      stats: () => outbox.stats(),
-      clear: () => outbox.clear(),
-    },
+    outbox,
     dispose() {
       client.dispose();
       outbox?.stop();

@@ -63,6 +63,38 @@ test("a report outlives the page that couldn't send it", async () => {
   next.stop();
 });
 
+test("a page that goes away leaves to the next one what it was sending, and its last words", async () => {
+  answer = null;
+  emit(outbox, "on its way");
+  await vi.waitFor(() => expect(bodies()).toEqual(["on its way"]));
+  window.dispatchEvent(new Event("pagehide"));
+  emit(outbox, "the last");
+  await outbox.flushStorage();
+
+  answer = { code: 0 };
+  sent = [];
+  const next = open(`outbox-${count}`);
+  await next.forceFlush();
+  expect(bodies()).toEqual(["on its way", "the last"]);
+  next.stop();
+});
+
+test("what waits in one outbox can move to another, and leaves from there", async () => {
+  answer = refused(503);
+  emit(outbox, "before anybody signed in");
+  await vi.waitFor(() => expect(reports).toContain("outbox_export_failed"));
+  const next = open(`next-${count}`);
+  outbox.stop();
+  await outbox.moveTo(next);
+  expect((await outbox.stats()).entries).toBe(0);
+
+  answer = { code: 0 };
+  sent = [];
+  await next.forceFlush();
+  expect(bodies()).toEqual(["before anybody signed in"]);
+  next.stop();
+});
+
 test("what the collector will never take is given up, and the rest goes on", async () => {
   answer = refused(413);
   emit(outbox, "refused");

@@ -5,6 +5,7 @@ import type {
   ReadableLogRecord,
 } from "@opentelemetry/sdk-logs";
 import { utf8Bytes } from "@/lib/telemetry/bytes";
+import { isRefusal } from "../collector";
 import { id } from "../errors/measures";
 import { outboxDatabaseName } from "./outbox-databases";
 import { type ErrorOutboxEntry, ErrorOutboxStore } from "./outbox-store";
@@ -66,9 +67,7 @@ function statusOf(error: unknown): number {
 /** Only what the collector will never take is given up. */
 export function classifyExportResult({ code, error }: ExportResult): ExportVerdict {
   if (code === ExportResultCode.SUCCESS) return "accepted";
-  const status = statusOf(error);
-  const isFinal = status >= 400 && status <= 599 && ![429, 502, 503, 504].includes(status);
-  return isFinal ? "rejected" : "retry";
+  return isRefusal(statusOf(error)) ? "rejected" : "retry";
 }
 
 /**
@@ -121,6 +120,7 @@ export class ErrorOutboxProcessor implements LogRecordProcessor {
     this.#store.catch(() => this.#report("outbox_unavailable"));
     globalThis.addEventListener?.("online", this.#onOnline);
     globalThis.document?.addEventListener("visibilitychange", this.#onVisibility);
+    globalThis.addEventListener?.("pagehide", this.#onLeaving);
     this.#timer = setInterval(() => void this.kick(), kickEveryMs);
     void this.kick();
   }
@@ -175,6 +175,22 @@ export class ErrorOutboxProcessor implements LogRecordProcessor {
     await (await this.#store).clear();
   }
 
+  /** Gives what waits here to another outbox, which sends it. */
+  async moveTo(other: ErrorOutboxProcessor): Promise<void> {
+    await Promise.all(this.#writes);
+    await this.#running;
+    // Mostly there is nothing, and the disk has better to do.
+    if (this.#counts.persisted + this.#counts.retried === 0) return;
+    const [from, to] = await Promise.all([this.#store, other.#store]);
+    for (;;) {
+      const { entries } = await from.claim(this.#owner, true);
+      if (entries.length === 0) break;
+      for (const { owner: _owner, lease: _lease, ...row } of entries) await to.put(row);
+      await from.finish(entries, this.#owner, true);
+    }
+    void other.kick();
+  }
+
   async forceFlush(): Promise<void> {
     await this.flushStorage();
     await this.#running;
@@ -187,6 +203,7 @@ export class ErrorOutboxProcessor implements LogRecordProcessor {
     clearInterval(this.#timer);
     globalThis.removeEventListener?.("online", this.#onOnline);
     globalThis.document?.removeEventListener("visibilitychange", this.#onVisibility);
+    globalThis.removeEventListener?.("pagehide", this.#onLeaving);
   }
 
   shutdown(): Promise<void> {
@@ -210,6 +227,11 @@ export class ErrorOutboxProcessor implements LogRecordProcessor {
   readonly #onOnline = () => void this.kick();
   readonly #onVisibility = () => {
     if (document.visibilityState === "hidden") void this.kick(true);
+  };
+
+  readonly #onLeaving = () => {
+    // Nobody is left who could be told of a failure.
+    this.#store.then((store) => store.leave()).catch(() => {});
   };
 
   #report(code: string): void {

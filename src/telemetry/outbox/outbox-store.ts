@@ -39,6 +39,10 @@ export class ErrorOutboxStore {
   readonly #limits: OutboxLimits;
   #opening: Promise<IDBDatabase> | null = null;
   #isClosed = false;
+  #isLeaving = false;
+  readonly #running = new Set<IDBTransaction>();
+  /** What the disk doesn't hold yet as another page should find it. Null: it should find nothing. */
+  readonly #unsettled = new Map<string, ErrorOutboxEntry | null>();
 
   constructor(name: string, limits: OutboxLimits) {
     this.#name = name;
@@ -92,6 +96,7 @@ export class ErrorOutboxStore {
     const database = await this.open();
     return new Promise<T>((resolve, reject) => {
       const transaction = database.transaction(storeName, "readwrite", { durability: "strict" });
+      this.#running.add(transaction);
       let result: T;
       let failure: unknown = new Error("outbox_transaction_failed");
       const abort = (reason: unknown) => {
@@ -106,12 +111,16 @@ export class ErrorOutboxStore {
         abort(new Error("outbox_transaction_timeout"));
         reject(failure);
       }, transactionTimeoutMs);
-      transaction.oncomplete = () => {
+      const end = () => {
         clearTimeout(timer);
+        this.#running.delete(transaction);
+      };
+      transaction.oncomplete = () => {
+        end();
         resolve(result);
       };
       transaction.onabort = () => {
-        clearTimeout(timer);
+        end();
         reject(failure);
       };
       try {
@@ -124,82 +133,145 @@ export class ErrorOutboxStore {
     });
   }
 
-  /** Stores a row, for which the oldest ones make room. */
-  put(entry: ErrorOutboxEntry): Promise<{ stored: boolean; evicted: number }> {
+  /**
+   * The page may end with this very moment, and no answer of the database reaches it any more. The disk
+   * gets what it was told to keep, and what was being sent is free for the next page to send. One that
+   * the browser brings back loads anew.
+   */
+  async leave(): Promise<void> {
+    this.#isLeaving = true;
+    // One that still waits for answers never ends, and nothing behind it would be kept.
+    for (const transaction of this.#running) {
+      try {
+        transaction.abort();
+      } catch {
+        // It has all it needs.
+      }
+    }
+    if (this.#unsettled.size > 0) await this.#write(this.#unsettled);
+  }
+
+  /**
+   * Stores a row, for which the oldest ones make room. They do so afterwards: what is written without a
+   * look at the others is kept though the page ends right then.
+   */
+  async put(entry: ErrorOutboxEntry): Promise<{ stored: boolean; evicted: number }> {
+    const stored = entry.bytes <= this.#limits.maxBytes;
+    if (stored) {
+      this.#unsettled.set(entry.id, entry);
+      try {
+        await this.#write([[entry.id, entry]]);
+      } finally {
+        this.#unsettled.delete(entry.id);
+      }
+    }
+    return { stored, evicted: await this.#makeRoom(entry, stored) };
+  }
+
+  #write(rows: Iterable<readonly [id: string, row: ErrorOutboxEntry | null]>): Promise<void> {
+    return this.transaction((records) => {
+      for (const [id, row] of rows) {
+        if (row) records.put(row);
+        else records.delete(id);
+      }
+      records.transaction.commit();
+    });
+  }
+
+  #makeRoom(entry: ErrorOutboxEntry, isStored: boolean): Promise<number> {
     const { maxBytes, maxEntries } = this.#limits;
     return this.transaction((records, answer) => {
       const now = Date.now();
-      const kept: ErrorOutboxEntry[] = [];
+      const others: ErrorOutboxEntry[] = [];
       let evicted = 0;
       const evict = ({ id }: ErrorOutboxEntry) => {
         records.delete(id);
         evicted++;
       };
-      const store = () => {
-        let total = kept.reduce((sum, { bytes }) => sum + bytes, entry.bytes);
-        if (entry.bytes > maxBytes) return answer({ stored: false, evicted });
-        while (kept.length > 0 && (total > maxBytes || kept.length + 1 > maxEntries)) {
-          const oldest = kept.shift() as ErrorOutboxEntry;
+      const evictOldest = () => {
+        let total = others.reduce((sum, { bytes }) => sum + bytes, entry.bytes);
+        while (others.length > 0 && (total > maxBytes || others.length + 1 > maxEntries)) {
+          const oldest = others.shift() as ErrorOutboxEntry;
           total -= oldest.bytes;
           evict(oldest);
         }
-        records.put(entry);
-        answer({ stored: true, evicted });
       };
       walk(
         records,
         (row) => {
+          if (row.id === entry.id) return;
           if (row.expires <= now || isBroken(row)) evict(row);
-          else if (row.id !== entry.id) kept.push(row);
+          else others.push(row);
         },
-        store,
+        () => {
+          if (isStored) evictOldest();
+          answer(evicted);
+        },
       );
     });
   }
 
   /** Takes rows that are due, for half a minute. With `isForced` also those that should still wait. */
-  claim(
+  async claim(
     owner: string,
     isForced: boolean,
   ): Promise<{ entries: ErrorOutboxEntry[]; expired: number }> {
-    return this.transaction((records, answer) => {
-      const now = Date.now();
-      const entries: ErrorOutboxEntry[] = [];
-      let expired = 0;
-      walk(
-        records,
-        (row) => {
-          if (row.expires <= now) {
-            records.delete(row.id);
-            expired++;
-            return;
-          }
-          const isFree = row.lease === undefined || row.lease <= now;
-          if (entries.length >= maxClaimed || !isFree || (!isForced && row.next > now)) return;
-          const claimed = { ...row, owner, lease: now + leaseMs };
-          records.put(claimed);
-          entries.push(claimed);
-        },
-        () => answer({ entries, expired }),
-      );
-    });
+    // Nobody would be there to send them, and the next page would wait for it.
+    if (this.#isLeaving) return { entries: [], expired: 0 };
+    const entries: ErrorOutboxEntry[] = [];
+    try {
+      const expired = await this.transaction<number>((records, answer) => {
+        const now = Date.now();
+        let expired = 0;
+        walk(
+          records,
+          (row) => {
+            if (row.expires <= now) {
+              records.delete(row.id);
+              expired++;
+              return;
+            }
+            const isFree = row.lease === undefined || row.lease <= now;
+            if (entries.length >= maxClaimed || !isFree || (!isForced && row.next > now)) return;
+            this.#unsettled.set(row.id, row);
+            const claimed = { ...row, owner, lease: now + leaseMs };
+            records.put(claimed);
+            entries.push(claimed);
+          },
+          () => answer(expired),
+        );
+      });
+      return { entries, expired };
+    } catch (error) {
+      this.#settle(entries);
+      throw error;
+    }
   }
 
   /** Forgets rows that are done with, lets others wait. Not those that somebody else took since. */
-  finish(entries: readonly ErrorOutboxEntry[], finisher: string, isDone: boolean): Promise<void> {
-    return this.transaction((records) => {
-      for (const { id } of entries) {
-        const request: IDBRequest<ErrorOutboxEntry | undefined> = records.get(id);
-        request.onsuccess = () => {
-          if (request.result?.owner !== finisher) return;
-          const { owner: _owner, lease: _lease, ...row } = request.result;
-          const attempts = row.attempts + 1;
-          const next = Date.now() + errorOutboxRetryDelay(attempts);
-          if (isDone) records.delete(id);
-          else records.put({ ...row, attempts, next });
-        };
-      }
-    });
+  async finish(
+    entries: readonly ErrorOutboxEntry[],
+    finisher: string,
+    isDone: boolean,
+  ): Promise<void> {
+    if (isDone) for (const { id } of entries) this.#unsettled.set(id, null);
+    try {
+      await this.transaction((records) => {
+        for (const { id } of entries) {
+          const request: IDBRequest<ErrorOutboxEntry | undefined> = records.get(id);
+          request.onsuccess = () => {
+            if (request.result?.owner !== finisher) return;
+            const { owner: _owner, lease: _lease, ...row } = request.result;
+            const attempts = row.attempts + 1;
+            const next = Date.now() + errorOutboxRetryDelay(attempts);
+            if (isDone) records.delete(id);
+            else records.put({ ...row, attempts, next });
+          };
+        }
+      });
+    } finally {
+      this.#settle(entries);
+    }
   }
 
   stats(): Promise<{ entries: number; bytes: number; oldestAgeMs: number }> {
@@ -216,7 +288,12 @@ export class ErrorOutboxStore {
     });
   }
 
+  #settle(entries: readonly ErrorOutboxEntry[]): void {
+    for (const { id } of entries) this.#unsettled.delete(id);
+  }
+
   clear(): Promise<void> {
+    this.#unsettled.clear();
     return this.transaction((records) => void records.clear());
   }
 

@@ -70,11 +70,17 @@ export class AccountErrors {
       this.#adopted = [];
       leave();
       retired.client.dispose();
+      const wasNobodys = this.#account === null;
       this.#account = account;
       this.#outbox = outbox;
       this.#client = this.#makeClient(outbox);
       enter();
-      await keep(this.#cleanups, this.#discard(retired.client, retired.outbox, retired.adopted));
+      // What broke before somebody signed in is theirs to send.
+      const heir = wasNobodys ? this.#client.outbox : undefined;
+      await keep(
+        this.#cleanups,
+        this.#discard(retired.client, retired.outbox, retired.adopted, heir),
+      );
     } else {
       await names?.cleanup(this.#inUse);
     }
@@ -129,7 +135,9 @@ export class AccountErrors {
     client: BrowserErrorClient,
     outbox: string | undefined,
     adopted: readonly Adopted[],
+    heir: BrowserErrorClient["outbox"],
   ): Promise<void> {
+    if (heir) await this.#tried(client.outbox?.moveTo(heir));
     // Just then the app reads from the same disk what its first screen shows.
     if (!this.#isClosed) await new Promise((resolve) => setTimeout(resolve, discardAfterMs));
     await this.#closeAdopted(adopted, true);

@@ -1,5 +1,6 @@
 import { type Context, ROOT_CONTEXT, type SpanContext, trace } from "@opentelemetry/api";
 import { TraceState } from "@opentelemetry/core";
+import type { PostToCollector } from "../collector";
 import { createSignals, type SignalOptions } from "../signals";
 import type { SignalsAnswer, SignalsRequest, ToldContext, ToldSpan } from "./told-signals";
 
@@ -17,12 +18,11 @@ const contextOf = (told: ToldContext | undefined): Context =>
 export function replaySignals(
   options: SignalOptions,
   onAnswer: (answer: SignalsAnswer) => void,
+  post?: PostToCollector,
 ): (request: SignalsRequest) => void {
   let ids = { traceId: "", spanId: "" };
-  const signals = createSignals(options, {
-    generateTraceId: () => ids.traceId,
-    generateSpanId: () => ids.spanId,
-  });
+  const idGenerator = { generateTraceId: () => ids.traceId, generateSpanId: () => ids.spanId };
+  const signals = createSignals(options, { idGenerator, post });
   let answeredAt = 0;
   const answer = (done?: number) => {
     answeredAt = Date.now();

@@ -6,6 +6,7 @@ import {
   trace,
 } from "@opentelemetry/api";
 import { loadWhenIdle, untilIdle } from "@/lib/idle";
+import { postToCollector } from "../collector";
 import { hexId } from "../errors/measures";
 import { gatherMs, mostAtOnce, mostWaiting } from "../signal-limits";
 import type { SignalOptions, Signals } from "../signals";
@@ -37,20 +38,8 @@ const nothingTold = (): ToldSignals => ({
 const toldContext = ({ traceState, ...context }: SpanContext): ToldContext =>
   traceState ? { ...context, traceState: traceState.serialize() } : context;
 
-const longestSendMs = 10_000;
-
-async function sendForThread({ address, request, answerTo }: ThreadSending): Promise<void> {
-  try {
-    const signal = AbortSignal.timeout(longestSendMs);
-    const response = await fetch(address, { ...request, signal });
-    // A request is over when its answer was read.
-    await response.arrayBuffer();
-    answerTo.postMessage({ status: response.status, headers: [...response.headers] });
-  } catch {
-    // The thread knows what becomes of it then.
-    answerTo.postMessage(null);
-  }
-}
+const sendForThread = async ({ request, answerTo }: ThreadSending) =>
+  answerTo.postMessage(await postToCollector(request));
 
 /**
  * Fails where a page can't have threads, or not this one.
@@ -63,7 +52,7 @@ const openThread = (options: SignalOptions, onAnswer: OnAnswer) =>
     const thread = new Worker(new URL("./signals-thread.ts", import.meta.url), { type: "module" });
     thread.onerror = reject;
     thread.onmessage = ({ data }: MessageEvent<ThreadMessage>) => {
-      if ("address" in data) return void sendForThread(data);
+      if ("request" in data) return void sendForThread(data);
       onAnswer(data);
       resolve({ send: (request) => thread.postMessage(request), end: () => thread.terminate() });
     };

@@ -1,3 +1,4 @@
+import type { CollectorAnswer, PostToCollector } from "../collector";
 import type { SignalOptions } from "../signals";
 import { replaySignals } from "./replay-signals";
 import type { SignalsRequest, ThreadMessage } from "./told-signals";
@@ -10,19 +11,17 @@ const page = globalThis as unknown as {
 };
 
 /** The page sends what is encoded here, and tells how that went. */
-globalThis.fetch = (address, { method, headers, body, keepalive } = {}) =>
-  new Promise((resolve, reject) => {
+const post: PostToCollector = (request) =>
+  new Promise((resolve) => {
     const { port1: answer, port2: answerTo } = new MessageChannel();
-    answer.onmessage = ({ data }: MessageEvent<ResponseInit | null>) => {
+    answer.onmessage = ({ data }: MessageEvent<CollectorAnswer>) => {
       answer.close();
-      if (data) resolve(new Response(null, data));
-      else reject(new TypeError("The page couldn't send it"));
+      resolve(data);
     };
-    const request = { method, headers, body, keepalive };
-    page.postMessage({ address: String(address), request, answerTo }, [answerTo]);
+    page.postMessage({ request, answerTo }, [answerTo]);
   });
 
 page.onmessage = ({ data: options }: MessageEvent<SignalOptions>) => {
-  const replay = replaySignals(options, (answer) => page.postMessage(answer));
+  const replay = replaySignals(options, (answer) => page.postMessage(answer), post);
   page.onmessage = ({ data }: MessageEvent<SignalsRequest>) => replay(data);
 };

@@ -1,6 +1,7 @@
 import type { Attributes, SpanContext, SpanKind, SpanStatusCode } from "@opentelemetry/api";
 import type { LogRecord } from "@opentelemetry/api-logs";
 import type { DeliverySnapshot } from "@/lib/telemetry/delivery";
+import type { CollectorRequest } from "../collector";
 
 /* What the page and the thread that puts its telemetry together say to each other: plain values. */
 
@@ -47,9 +48,8 @@ export type SignalsAnswer = {
 
 /** What the thread has encoded, for the page to send. */
 export type ThreadSending = {
-  readonly address: string;
-  readonly request: RequestInit;
-  /** Gets the answer's status and headers; null when there was no answer. */
+  readonly request: CollectorRequest;
+  /** Gets what the collector answers. */
   readonly answerTo: MessagePort;
 };
 
