@@ -7,6 +7,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { copyHandleLink } from "@/shell/links/copy-link";
+import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { cn } from "@/ui/cn";
 import { Button, type ButtonProps } from "@/ui/controls/Button";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -38,7 +39,10 @@ export function ChatPreviewCard({ variant = "row", onDone, className, ...props }
   const isMember = isKnown || (props.isMember ?? false);
   const hasAsked = useHasAskedToJoin(chat) && !isMember;
   const joining = useJoining(chat, secret, onDone);
-  const [message, setMessage] = useState<string | null>(null);
+  const place = `join:${uuidToString(chat.id)}`;
+  const [message, setMessage] = useState(
+    () => valuesSetAside<{ message: string }>(place).message ?? null,
+  );
   const isInMessage = variant === "bubble";
   const meta = <Meta chat={chat} participantsCount={participantsCount} isInMessage={isInMessage} />;
   const action = (look: Partial<ButtonProps>) => (
@@ -63,7 +67,9 @@ export function ChatPreviewCard({ variant = "row", onDone, className, ...props }
   const about = chat.about && <p className="line-clamp-3 text-pretty break-words">{chat.about}</p>;
   const asksForMessage =
     !isMember && !hasAsked && !secret && chat.joinPolicy === JoinPolicy.REQUEST;
-  const field = asksForMessage && <MessageField message={message} onChange={setMessage} />;
+  const field = asksForMessage && (
+    <MessageField place={place} message={message} onChange={setMessage} />
+  );
   if (variant === "arrival") {
     return (
       <div className="flex flex-col items-center gap-4 text-center">
@@ -159,11 +165,12 @@ function CopyLink({ handle }: { handle: string }) {
   );
 }
 
-type FieldProps = { message: string | null; onChange: (message: string) => void };
+type FieldProps = { place: string; message: string | null; onChange: (message: string) => void };
 
 /** Comes up when the user wants to say something with the request. */
-function MessageField({ message, onChange }: FieldProps) {
+function MessageField({ place, message, onChange }: FieldProps) {
   const translate = useTranslate();
+  useSetAside(place, () => (message ? { message } : null));
   if (message === null) {
     return (
       <Button variant="ghost" onClick={() => onChange("")}>

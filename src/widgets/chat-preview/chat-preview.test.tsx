@@ -11,6 +11,7 @@ import { uuidFromString } from "@/schema/ids";
 import { navigationState } from "@/shell/navigation/navigation-state";
 import { openHub } from "@/shell/navigation/select-chat";
 import { idOf, makeChat, TestClient } from "@/shell/testing/test-client";
+import { historyLayers } from "@/ui/history/history-layers";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { ChatPreviewCard } from "./ChatPreviewCard";
 
@@ -49,6 +50,10 @@ test("where somebody decides, the request says what the user wrote", async () =>
   const chat = show(JoinPolicy.REQUEST);
   await press("Add a message");
   fireEvent.change(screen.getByRole("textbox"), { target: { value: "  I walk fast " } });
+  // A notification has led elsewhere.
+  act(historyLayers.leadElsewhere);
+  cleanup();
+  render(<ChatPreviewCard chat={chat} onDone={onDone} />);
   await press("Request to join");
   expect(client.invites.requestJoin.mock.calls).toEqual([[idOf(chat), "I walk fast"]]);
   expect(success).toHaveBeenCalledWith("Join request sent");
