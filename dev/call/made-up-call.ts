@@ -87,7 +87,7 @@ export class MadeUpCall {
     });
     const media = { livekitToken: "", livekitUrl: "", mediaPolicy, soundpackId: null };
     const chatId = options.get("chat") === "no" ? null : this.chatId;
-    setCallSession({ callId: this.callId, chatId, ...media });
+    setCallSession({ callId: this.callId, chatId, communityId: chatId, ...media });
     playAtChosenVolumes();
     mediaRoomStore.set(this.room);
     const turnMs = Number(options.get("turns"));

@@ -16,6 +16,7 @@ afterEach(() => {
 const session = {
   callId: "a",
   chatId: null,
+  communityId: null,
   livekitToken: "",
   livekitUrl: "",
   mediaPolicy: null,

@@ -49,11 +49,11 @@ test.each<[string, number | null, boolean, ReturnType<typeof left>]>([
   expect(left()).toEqual(expected);
 });
 
-test("whoever was banned from the chat hears of that alone", () => {
+test.each(["chatId", "communityId"] as const)("who was banned hears of that alone: %s", (lost) => {
   const { activeSession, instanceId } = callStateStore.get();
   outOfRoom(instanceId, { reason: participantRemoved, wasIn: true });
   // The bell tells of it, a moment later than the room.
-  const chatId = uuidFromString(activeSession?.chatId ?? "");
+  const chatId = uuidFromString(activeSession?.[lost] ?? "");
   const ban = create(NotificationSchema, { kind: NotificationKind.BANNED, chatId });
   client.stores.notifications.setKey("ban", ban);
   settle();

@@ -105,7 +105,7 @@ function decide(heard: News): void {
   const { activeSession, instanceId: current } = callStateStore.get();
   const end = (Object.keys(unclearEnds) as UnclearEnd[]).find((known) => ends.has(known));
   if (!end || !activeSession || instanceId !== current) return;
-  const { callId, chatId } = activeSession;
+  const { callId, chatId, communityId } = activeSession;
   // Then all this is news of the user's own doing.
   if (wasCallLeftBySelf(callId)) return void carryOut(activeSession, {});
   if (end === "unlisted") {
@@ -113,7 +113,7 @@ function decide(heard: News): void {
   }
   const { text, ...others }: Consequences = unclearEnds[end];
   // Whoever lost the call's chat as well hears only of that.
-  const isTold = chatId !== null && isLossTold(chatId);
+  const isTold = [chatId, communityId].some((id) => id !== null && isLossTold(id));
   void carryOut(activeSession, isTold || !text ? others : { ...others, text });
 }
 

@@ -13,6 +13,7 @@ import {
   wasCallLeftBySelf,
 } from "@/derived/calls/call-session";
 import { chatIdOfCall } from "@/derived/calls/roster";
+import { communityIdOf } from "@/derived/chats/permissions";
 import { trackAnalytics } from "@/identity/analytics";
 import { SingleFlight } from "@/lib/single-flight";
 import { uuidToString } from "@/schema/ids";
@@ -203,7 +204,8 @@ function leaveLateCalls(): void {
 function open(client: UlmeraClient, answer: Answer): CallSession {
   const { callId, livekitToken, livekitUrl, mediaPolicy = null } = answer;
   const chatId = chatIdOfCall(client.stores.chats, callId);
-  const session = { callId, chatId, livekitToken, livekitUrl, mediaPolicy };
+  const communityId = communityIdOf(client.stores.chats.get(chatId ?? ""));
+  const session = { callId, chatId, communityId, livekitToken, livekitUrl, mediaPolicy };
   // Whoever presses a button to join wants to be heard.
   if (!wanted?.isBack) writeCallResumeMuted(false);
   wanted = null;

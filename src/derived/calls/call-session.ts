@@ -17,6 +17,8 @@ export type CallSession = {
   readonly callId: string;
   /** Null when no chat of the user's has this call: they came by a link. */
   readonly chatId: string | null;
+  /** That chat, or the forum of a topic: whoever loses it is out of the call. */
+  readonly communityId: string | null;
   /** Lets the holder into the media room. It must never leave the page. */
   readonly livekitToken: string;
   readonly livekitUrl: string;

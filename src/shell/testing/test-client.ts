@@ -145,6 +145,7 @@ export const makeUser = (fields: MessageInitShape<typeof UserSchema> = {}): User
 export const makeCallSession = (fields: Partial<CallSession> = {}): CallSession => ({
   callId: randomUuid(),
   chatId: randomUuid(),
+  communityId: randomUuid(),
   livekitToken: "token",
   livekitUrl: "ws://media",
   mediaPolicy: null,
