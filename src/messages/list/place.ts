@@ -196,9 +196,11 @@ export class ListPlace {
     else this.#measure();
   };
 
-  /** To the very end of what is drawn. */
+  /** To the very end of what is drawn. It stays there while pictures and the composer find their size. */
   toEnd(): void {
     this.#stopJump?.();
+    // Momentum from before would keep it from that.
+    this.#scrollsUntil = 0;
     this.#lostEnd = !this.isTail;
     this.#writeEnd();
     this.#isGlued = this.isTail;

@@ -81,9 +81,6 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
     if (!newest || before === items || before.some(({ id }) => id === newest.id)) return;
     if (endsWithWritten(items, place)) {
       toEnd();
-      // Once more when its picture or the emptied composer have found their size.
-      requestAnimationFrame(() => place.follows && place.toEnd());
-      setTimeout(() => place.follows && !place.isScrolling && place.toEnd(), 180);
     } else if (place.follows && !place.isScrolling) {
       place.toEnd();
       const first = options.firstUnseen(items);
