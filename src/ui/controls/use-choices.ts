@@ -33,14 +33,22 @@ export function useChoices<Choice>({ choices, keyOf, query, ...options }: Option
   const { height, label, onQuery, onChoose, canChoose = () => true } = options;
   const listId = useId();
   const scroller = useRef<HTMLDivElement>(null);
-  const [mark, setMark] = useState({ query, index: -1 });
+  const [mark, setMark] = useState({ query, index: -1, key: "" });
   const isChoice = (index: number) => {
     const choice = choices[index];
     return choice !== undefined && canChoose(choice);
   };
+  const keyAt = (index: number) => (index in choices ? keyOf(choices[index] as Choice) : "");
+  const markAt = (index: number) => setMark({ query, index, key: keyAt(index) });
+  /** What comes into the list above the marked one moves it; when it goes, the next one is marked. */
+  const findMark = () => {
+    if (keyAt(mark.index) === mark.key) return mark.index;
+    const index = choices.findIndex((choice) => keyOf(choice) === mark.key);
+    return index < 0 ? mark.index : index;
+  };
+  const known = mark.query === query ? findMark() : -1;
   // Other words find others: the mark begins at the top again.
-  const marked =
-    mark.query === query && isChoice(mark.index) ? mark.index : choices.findIndex(canChoose);
+  const marked = isChoice(known) ? known : choices.findIndex(canChoose);
   const virtualizer = useVirtualizer({
     count: choices.length,
     getScrollElement: () => scroller.current,
@@ -62,7 +70,7 @@ export function useChoices<Choice>({ choices, keyOf, query, ...options }: Option
     let next = marked + by;
     while (next in choices && !isChoice(next)) next += by;
     if (!(next in choices)) return;
-    setMark({ query, index: next });
+    markAt(next);
     virtualizer.scrollToIndex(next);
   };
   const choose = (choice: Choice | undefined) => {
@@ -101,7 +109,7 @@ export function useChoices<Choice>({ choices, keyOf, query, ...options }: Option
         onClick: () => choose(choice),
         // A press leaves the keyboard in the search.
         onMouseDown: (event: MouseEvent) => event.preventDefault(),
-        onPointerMove: () => isChoice(index) && setMark({ query, index }),
+        onPointerMove: () => isChoice(index) && markAt(index),
       },
     } as const;
     return [row];

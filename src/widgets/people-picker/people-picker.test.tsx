@@ -107,6 +107,18 @@ test("whoever takes people out by keyboard goes on with the next one, then with 
   expect(document.activeElement).toBe(screen.getByRole("combobox"));
 });
 
+test("the keyboard chooses whom it has marked, also when others come into the list", async () => {
+  render(picker());
+  const press = (key: string) => fireEvent.keyDown(screen.getByRole("combobox"), { key });
+  press("ArrowDown");
+  client.stores.users.setKey(idOf(boris), boris);
+  client.stores.contacts.setKey(idOf(boris), create(ContactSchema));
+  await act(() => vi.advanceTimersByTimeAsync(100));
+  expect(people()).toEqual(["Anna@anna", "Boris@boris", "Vera@vera"]);
+  press("Enter");
+  expect(onSelect.mock.lastCall).toEqual([vera]);
+});
+
 test("the search names somebody who is there, also when the list was scrolled away", async () => {
   for (let count = 0; count < 100; count++) {
     const user = makeUser({ displayName: `Walker ${count}` });
