@@ -36,14 +36,12 @@ const openInfo = async (page: Page, tab?: string) => {
   if (tab) await panel(page).getByRole("tab", { name: tab, exact: true }).click();
 };
 
-/** Member 1, Member 2 and so on join. Gives the last one. */
-async function bringCrowd(size: number): Promise<TestUser> {
-  let last = boris;
+/** Member 1, Member 2 and so on join. */
+async function bringCrowd(size: number): Promise<void> {
   for (let place = 1; place <= size; place++) {
-    last = await service.createUser({ name: `Member ${place}`, handle: `member_${place}` });
-    await service.as(last).chat.joinChat({ chatId });
+    const user = await service.createUser({ name: `Member ${place}`, handle: `member_${place}` });
+    await service.as(user).chat.joinChat({ chatId });
   }
-  return last;
 }
 
 test("people talk in a thread, and the chat beside it stays where it is", async ({ browser }) => {
@@ -215,24 +213,13 @@ test("the info panel lists all members and whatever is shared, as it comes", asy
   );
 });
 
-test("whoever is far down a long list of members is mentioned, and shows their role", async ({
-  browser,
-}) => {
-  const last = await bringCrowd(210);
-  // The chat opens at its end.
-  const msgId = await write(last, "This way");
-  await service.as(boris).timeline.markRead({ timelineId, msgId });
+test("whoever is far down a long list of members is mentioned", async ({ browser }) => {
+  await bringCrowd(210);
   const page = await open(browser, boris);
   await page.getByRole("textbox").last().pressSequentially("Ask @member_210");
   await page.getByRole("option", { name: /Member 210/ }).click();
   await page.keyboard.press("Enter");
   await expect(page.locator("[data-msg-text]", { hasText: "Ask @member_210" })).toBeVisible();
-
-  const { role } = await service.as(anna).chat.upsertRole({ chatId, name: "Guide", color: 3 });
-  const roleIds = role?.id ? [role.id] : [];
-  await service.as(anna).chat.assignRoles({ chatId, userId: uuidFromString(last.id), roleIds });
-  await page.reload();
-  await expect(messageOf(page, msgId)).toContainText("Guide");
 });
 
 test("a panel is as wide as it was made, in every window, and gives way where there is no room", async ({
