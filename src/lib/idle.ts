@@ -3,17 +3,25 @@ const savesData = (): boolean =>
   (globalThis.navigator as { connection?: { saveData?: boolean } } | undefined)?.connection
     ?.saveData === true;
 
+let isLoadingAhead = true;
+
+/** What the page has is soon of no use any more. */
+export function loadNothingAhead(): void {
+  isLoadingAhead = false;
+}
+
 /**
  * Loads something ahead of its use, when the page has had nothing to do for a while. The start of the
  * app is over by then. Gives the function that ends the wait.
  */
 export function loadWhenIdle(load: () => void, afterMs: number): () => void {
   if (savesData()) return () => {};
+  const loadNow = () => isLoadingAhead && load();
   let idle = 0;
   const timer = setTimeout(() => {
     // Some browsers don't tell when they have nothing to do.
-    if (typeof requestIdleCallback === "function") idle = requestIdleCallback(load);
-    else load();
+    if (typeof requestIdleCallback === "function") idle = requestIdleCallback(loadNow);
+    else loadNow();
   }, afterMs);
   return () => {
     clearTimeout(timer);

@@ -83,8 +83,9 @@ test("a page that can't remember its reload doesn't reload", async () => {
 test("a part that can't be loaded says why, unless the page reloads for it", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   watchStaleChunks();
+  let text = "404";
   const fail = async () => {
-    const error = new Error("404");
+    const error = new Error(text);
     window.dispatchEvent(Object.assign(new Event("vite:preloadError"), { payload: error }));
     throw error;
   };
@@ -99,6 +100,10 @@ test("a part that can't be loaded says why, unless the page reloads for it", asy
   expect(await reason()).toBe("ulmera.errors.network");
   sessionStorage.clear();
   answer.mockResolvedValue({ ok: true });
+  // The line broke for a moment: the file itself is still there.
+  text = "Failed to fetch dynamically imported module: http://localhost/assets/Info-1.js";
+  expect(await reason()).toBe("ulmera.errors.network");
+  answer.mockImplementation(async (address) => ({ ok: address === "/" }));
   const settled = vi.fn();
   void reason().then(settled);
   await vi.advanceTimersByTimeAsync(1000);

@@ -50,11 +50,10 @@ function markReload(): boolean {
   }
 }
 
-/** Whether a reload would bring the page back. */
-export async function canReload(): Promise<boolean> {
+async function isThere(address: string): Promise<boolean> {
   if (navigator.onLine === false) return false;
   try {
-    const { ok } = await fetch(location.pathname, {
+    const { ok } = await fetch(address, {
       method: "HEAD",
       cache: "no-store",
       signal: AbortSignal.timeout(longestAnswerMs),
@@ -63,6 +62,18 @@ export async function canReload(): Promise<boolean> {
   } catch {
     return false;
   }
+}
+
+/** Whether a reload would bring the page back. */
+export const canReload = (): Promise<boolean> => isThere(location.pathname);
+
+/**
+ * Whether the file was only out of reach for a moment, and the next try brings it. Browsers name it in
+ * the error's text.
+ */
+async function wasOutOfReach({ message }: Error): Promise<boolean> {
+  const [address] = message.match(/https?:\S+\.(?:js|css)\b/) ?? [];
+  return address !== undefined && isThere(address);
 }
 
 /** When this page began to reload. What else is missing until then comes with the new one. */
@@ -112,8 +123,10 @@ const recoveries = new WeakMap<Error, Promise<StaleCodeAction>>();
 
 /** Called once: looks after every part of the code that can't be loaded. */
 export function watchStaleChunks(): void {
+  const recover = async (error: Error): Promise<StaleCodeAction> =>
+    (await wasOutOfReach(error)) ? "ignore" : recoverStaleChunk();
   window.addEventListener("vite:preloadError", ({ payload }) => {
-    const recovery = recoverStaleChunk();
+    const recovery = recover(payload);
     recoveries.set(payload, recovery);
     void recovery.then((action) => {
       pageLog("web", "warn", "[stale-chunk] preload failed", { action });

@@ -101,8 +101,10 @@ test("only a refusal to remove somebody is a failure, not that they have just le
   const answer = async (scope: "notFound" | "chat") => {
     const domain = create(DomainErrorSchema, { detail: { case: scope, value: {} } });
     client.calls.manageParticipant.mockRejectedValueOnce(new UlmeraError(5, "no", domain));
+    // Test files share the history of the library.
+    const before = toast.getHistory().length;
     await kick(target);
-    return toast.getHistory().length;
+    return toast.getHistory().length - before;
   };
   expect([await answer("notFound"), await answer("chat")]).toEqual([0, 1]);
 });

@@ -1,4 +1,5 @@
 import { hasDesktopBridge } from "@/lib/desktop";
+import { loadNothingAhead } from "@/lib/idle";
 import { pageLog } from "@/telemetry/page-log";
 import { reloadHold, whenNothingIsLost } from "../reload-hold";
 
@@ -19,6 +20,22 @@ let waiting: ServiceWorker | null = null;
 
 /** Somebody waits for the page meanwhile. */
 const longestTakeOverMs = 10_000;
+
+/**
+ * A request that reaches the older worker just as the next one takes over keeps it at work for five
+ * minutes, and the next one waits: so it takes over once the page has asked for nothing for a moment.
+ */
+const quietMs = 1000;
+let lastRequestAt = 0;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+function watchRequests(): void {
+  const note = () => {
+    lastRequestAt = performance.now();
+  };
+  note();
+  new PerformanceObserver(note).observe({ type: "resource" });
+}
 
 /** Files of this version may be gone before the worker of the next one is there. */
 async function letNewestTakeOver(): Promise<void> {
@@ -57,6 +74,12 @@ function applyWhenUnseen(): void {
   if (isReloading) return;
   const isHeld = reloadHold.get() !== null;
   if (pwaUpdateDecision(waiting !== null, isHeld, document.visibilityState) === "wait") return;
+  clearTimeout(nextTry);
+  const quietInMs = lastRequestAt + quietMs - performance.now();
+  if (waiting?.state === "installed" && quietInMs > 0) {
+    nextTry = setTimeout(applyWhenUnseen, quietInMs);
+    return;
+  }
   pageLog("pwa", "info", "[pwa] applying pending update in background");
   // An older worker may be busy for minutes. Somebody may look again by then: that is asked anew.
   if (waiting?.state === "installed") {
@@ -69,6 +92,10 @@ function applyWhenUnseen(): void {
 
 function follow(registration: ServiceWorkerRegistration): void {
   const offer = (worker: ServiceWorker | null) => {
+    if (!waiting) {
+      loadNothingAhead();
+      watchRequests();
+    }
     waiting = worker;
     applyWhenUnseen();
   };
