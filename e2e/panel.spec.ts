@@ -1,4 +1,5 @@
-import { type Browser, expect, type Page } from "@playwright/test";
+import { isDeepStrictEqual } from "node:util";
+import { type Browser, expect, type Locator, type Page } from "@playwright/test";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { refuse } from "../service/core/refusals";
@@ -44,6 +45,18 @@ async function bringCrowd(size: number): Promise<void> {
   }
 }
 
+/** The way to a message ends gently: where it stands once it moves no more. */
+async function restingPlace(message: Locator) {
+  let place: Awaited<ReturnType<Locator["boundingBox"]>> = null;
+  const moves = async () => {
+    const before = place;
+    place = await message.boundingBox();
+    return !isDeepStrictEqual(place, before);
+  };
+  await expect.poll(moves).toBe(false);
+  return place;
+}
+
 test("people talk in a thread, and the chat beside it stays where it is", async ({ browser }) => {
   const rootId = await write(anna, "Where to?");
   const firstId = await write(boris, "To the forest", { threadRootMsgId: rootId });
@@ -56,7 +69,7 @@ test("people talk in a thread, and the chat beside it stays where it is", async 
     .click();
   await expect(panel(page)).toContainText("1 comment");
   await expect(messageOf(page, rootId).first()).toBeInViewport();
-  const before = await messageOf(page, rootId).first().boundingBox();
+  const before = await restingPlace(messageOf(page, rootId).first());
 
   await write(boris, "Something new");
   await openInfo(other, "Threads");
