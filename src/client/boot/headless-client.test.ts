@@ -2,7 +2,6 @@ import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { NewsPostSchema } from "@proto/ulmera/v1/domain/news_pb";
 import { FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
-import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
@@ -32,7 +31,6 @@ const { sendMessage } = TimelineService.method;
 let service: TestService;
 let anna: TestUser;
 let timelineId: string;
-let chatId: Uuid | undefined;
 let locks: FakeLocks;
 let tabs: Tab[];
 beforeEach(async () => {
@@ -40,9 +38,8 @@ beforeEach(async () => {
   service = await startTestService();
   anna = await service.createUser({ name: "Anna", handle: "anna" });
   const group = { kind: ChatKind.GROUP, title: "Hikes", handle: "weekend_hikes" };
-  const { chat } = await service.as(anna).chat.createChat(group);
-  chatId = chat?.id;
-  timelineId = uuidToString(chat?.timelineId) as string;
+  const { timelineId: id } = (await service.as(anna).chat.createChat(group)).chat as Chat;
+  timelineId = uuidToString(id) as string;
   locks = new FakeLocks();
   tabs = [];
 });
@@ -145,27 +142,6 @@ test("a message is on screen at once and arrives, whichever tab goes at that mom
   const all = ["from the master", "from the next one", "to nobody"];
   await vi.waitFor(async () => expect((await arrived()).toSorted()).toEqual(all));
   await vi.waitFor(() => expect(waitingIn(third)).toEqual([]));
-});
-
-test("a tab that has shown all goes on at once, without the whole state", async () => {
-  const boris = await service.createUser({ name: "Boris", handle: "boris" });
-  await service.as(boris).chat.joinChat({ chatId });
-  const [first, second] = [await openTab(), await openTab()];
-  await second.client.timeline.open(timelineId);
-  await say(second, "to the master");
-  await vi.waitFor(() => expect(textsIn(second)).toEqual(["to the master"]));
-  const unread = () => second.client.stores.readStates.get(timelineId)?.unreadCount ?? 0;
-  const before = unread();
-  const letGo = service.hold(SyncService.method.getUserState);
-  await first.client.stop();
-  await service.as(boris).timeline.sendMessage({
-    target: { to: { case: "timelineId", value: uuidFromString(timelineId) } },
-    randomId: uuidFromString(randomUuid()),
-    text: formatted("to the next one"),
-  });
-  await vi.waitFor(() => expect(textsIn(second)).toEqual(["to the master", "to the next one"]));
-  expect(unread()).toBe(before + 1);
-  letGo();
 });
 
 test("a tab that takes over before it knows what the last master knew misses nothing", async () => {

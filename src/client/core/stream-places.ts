@@ -25,11 +25,6 @@ export class StreamPlaces implements CursorStore {
     this.#store = store;
   }
 
-  /** The world and the places fit each other, and nothing is missing of them. */
-  get isSure(): boolean {
-    return this.#isSure;
-  }
-
   keepIn(store: CursorStore): void {
     this.#store = store;
   }

@@ -2,7 +2,7 @@ import { doublingDelay } from "@/lib/back-off";
 import type { TableStore } from "@/lib/store/table-store";
 import type { Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import { coreLog } from "@/wire/core-logger";
-import { SyncPhase, TabRole } from "@/wire/phases";
+import { TabRole } from "@/wire/phases";
 import type { ClientCache } from "../core/client-cache";
 import type { ClientCore } from "../core/client-core";
 import type { ZoneRegistry } from "../tabs/action-bridge";
@@ -105,16 +105,14 @@ export class TabRoles {
   }
 
   async #apply(role: TabRole, links: TabLinks): Promise<void> {
-    const { core, screen } = this.#options;
-    core.telemetry.event("multitab.role", { role });
-    const isInStep = core.places.isSure && screen.ofMaster.syncPhase.get() === SyncPhase.Live;
+    this.#options.core.telemetry.event("multitab.role", { role });
     const isCurrent = this.#beginTurn();
     if (role === TabRole.Slave) {
       this.#follow(links, isCurrent);
       return;
     }
     await this.#lead(isCurrent);
-    void this.#runEngine(isCurrent, isInStep);
+    void this.#runEngine(isCurrent);
   }
 
   async #lead(isCurrent: () => boolean): Promise<void> {
@@ -146,12 +144,11 @@ export class TabRoles {
     });
   }
 
-  /** `isInStep` says that this tab has shown all that a live master knew, up to now. */
-  async #runEngine(isCurrent: () => boolean, isInStep = false): Promise<void> {
+  async #runEngine(isCurrent: () => boolean): Promise<void> {
     const { core, isGuest } = this.#options;
     if (!isCurrent()) return;
     this.#ends.push(() => void core.engine.stop());
-    await this.#startEngine(isCurrent, isInStep);
+    await this.#startEngine(isCurrent);
     if (!isCurrent()) return;
     core.kick();
     if (isGuest) return;
@@ -159,10 +156,10 @@ export class TabRoles {
   }
 
   /** Only a guest's engine can fail to start: it has nothing to go on from before its first answer. */
-  async #startEngine(isCurrent: () => boolean, isInStep: boolean): Promise<void> {
+  async #startEngine(isCurrent: () => boolean): Promise<void> {
     for (let failures = 0; isCurrent(); failures++) {
       try {
-        return await this.#options.core.engine.start(isInStep);
+        return await this.#options.core.engine.start();
       } catch (error) {
         coreLog.warn("the guest's timeline can't be opened yet", error);
       }

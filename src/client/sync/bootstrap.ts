@@ -1,7 +1,7 @@
 import type { GetUserStateResponse } from "@proto/ulmera/v1/events/service_pb";
 import { uuidToString } from "@/schema/ids";
 import { coreLog } from "@/wire/core-logger";
-import { type StreamRef, USER_STREAM } from "@/wire/ids";
+import type { StreamRef } from "@/wire/ids";
 import { forgetMembersCount } from "../world/appliers/member-counts";
 import type { World } from "../world/world";
 import type { ChatStreams } from "./chat-streams";
@@ -62,20 +62,6 @@ export class Bootstrap {
       book.load(new Map());
     }
     this.require(book.cursors.size > 0 ? "on top" : "anew");
-  }
-
-  /**
-   * The world was in step until a moment ago, in another tab, and its streams bring all that it misses:
-   * they needn't wait for the state.
-   */
-  goOnInStep(): void {
-    const { book, world } = this.#context;
-    if (!book.hasPlace(USER_STREAM)) return;
-    book.followKnown();
-    for (const [id, { lastMsgId }] of world.tables.timelines.entries()) {
-      world.countedUpTo.set(id, lastMsgId);
-    }
-    this.#need = null;
   }
 
   /** Nothing of the world is given up before the answer is there. */

@@ -7,7 +7,6 @@ import {
   fromStreamKey,
   type StreamRef,
   streamKeyString,
-  streamOfKey,
   toStreamKey,
   USER_STREAM,
 } from "@/wire/ids";
@@ -104,11 +103,6 @@ export class StreamBook {
       this.#changed?.add(key);
     }
     return begun;
-  }
-
-  /** Follows all that has a place, each stream from there. */
-  followKnown(): void {
-    for (const key of this.#cursors.keys()) this.want(streamOfKey(key));
   }
 
   load(cursors: CursorMap): void {

@@ -95,11 +95,8 @@ export class SyncEngine {
     });
   }
 
-  /**
-   * Resolves once the first state is in the world, or is put off because the line is down. A world that
-   * is in step needs none.
-   */
-  async start(isInStep = false): Promise<void> {
+  /** Resolves once the first state is in the world, or is put off because the line is down. */
+  async start(): Promise<void> {
     if (this.#isRunning) return;
     const { telemetry, world } = this.#context;
     const generation = this.#generation;
@@ -114,7 +111,7 @@ export class SyncEngine {
       watchPage(() => this.nudge()),
     ];
     if (this.#guest) await this.#beginAsGuest(this.#guest, run);
-    else await this.#begin(run, isInStep);
+    else await this.#begin(run);
     if (run.isCurrent()) void this.#loop.run(run, () => this.#stream(run));
   }
 
@@ -195,11 +192,9 @@ export class SyncEngine {
     return answer;
   }
 
-  async #begin(run: Run, isInStep: boolean): Promise<void> {
+  async #begin(run: Run): Promise<void> {
     await this.#bootstrap.loadPlaces();
     if (!run.isCurrent()) return;
-    if (isInStep) this.#bootstrap.goOnInStep();
-    if (!this.#bootstrap.isNeeded) return;
     this.phase.set(SyncPhase.Bootstrapping);
     try {
       await this.#bootstrap.run();
