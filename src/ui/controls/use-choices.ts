@@ -9,6 +9,8 @@ import {
   useState,
 } from "react";
 
+import { isSameRecord } from "@/lib/same";
+
 /** How many rows stand ready above and below those in view. */
 const overscan = 8;
 
@@ -39,7 +41,11 @@ export function useChoices<Choice>({ choices, keyOf, query, ...options }: Option
     return choice !== undefined && canChoose(choice);
   };
   const keyAt = (index: number) => (index in choices ? keyOf(choices[index] as Choice) : "");
-  const markAt = (index: number) => setMark({ query, index, key: keyAt(index) });
+  const markAt = (index: number) => {
+    const next = { query, index, key: keyAt(index) };
+    // A pointer that moves within its row draws nothing anew.
+    setMark((last) => (isSameRecord(last, next) ? last : next));
+  };
   /** What comes into the list above the marked one moves it; when it goes, the next one is marked. */
   const findMark = () => {
     if (keyAt(mark.index) === mark.key) return mark.index;
