@@ -19,23 +19,11 @@ export const readCallResumeMuted = (): boolean => tabTexts.read(mutedKey) !== nu
 /** Beside it as well: until when the user rings somebody, who still hears it. */
 const ringKey = "ulmera:call-resume-ring";
 
-export function writeCallResumeRing(endsAtMs: number | null): void {
-  try {
-    if (endsAtMs === null) sessionStorage.removeItem(ringKey);
-    else sessionStorage.setItem(ringKey, String(endsAtMs));
-  } catch {
-    // Without storage a reload ends the call.
-  }
-}
+export const writeCallResumeRing = (endsAtMs: number | null): void =>
+  tabTexts.write(ringKey, endsAtMs === null ? null : String(endsAtMs));
 
 /** 0 when nobody was rung. */
-export function readCallResumeRing(): number {
-  try {
-    return Number(sessionStorage.getItem(ringKey)) || 0;
-  } catch {
-    return 0;
-  }
-}
+export const readCallResumeRing = (): number => Number(tabTexts.read(ringKey)) || 0;
 
 /** A copy of a tab has its key too, and so has one that the browser brings back another day. */
 function isOtherTab(): boolean {

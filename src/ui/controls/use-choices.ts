@@ -8,7 +8,6 @@ import {
   useRef,
   useState,
 } from "react";
-
 import { isSameRecord } from "@/lib/same";
 
 /** How many rows stand ready above and below those in view. */
