@@ -122,9 +122,6 @@ test("searching leaves nothing in the list, and a found message opens where it s
   const thread = page.getByRole("complementary");
   await expect(root.first()).toBeInViewport();
   await expect(thread.getByText("No, it went out")).toBeInViewport();
-  const marked = () =>
-    page.evaluate(() => [...(CSS.highlights.get("found-words") ?? [])].map(String));
-  await expect.poll(marked).toEqual(["went", "out"]);
   await search(page).fill("wave 59");
   await press(page, /Wave 59$/);
   await expect(page.getByRole("main").getByText("Wave 59")).toBeInViewport();

@@ -3,7 +3,7 @@ import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { translate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
 import { firstCharacter } from "./characters";
-import { holdsSought } from "./found-words";
+import { holdsSought } from "./holds-sought";
 import type { Maybe, RecordsById } from "./records";
 
 /** What a person is called; `fallback` when there is no person or no name. */

@@ -3,7 +3,7 @@ import { folderRows } from "@/derived/chats/chat-list";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { useDerived } from "@/lib/store/hooks";
 import { navigationState } from "@/shell/navigation/navigation-state";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 
 const mostLocalHits = 12;
 

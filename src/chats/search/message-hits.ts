@@ -3,9 +3,8 @@ import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import { ulmera } from "@/client/current-client";
 import { uuidToString } from "@/schema/ids";
 import { callTimelineOf, openRouteTarget } from "@/shell/links/route-target";
-import { foundMessage } from "@/shell/navigation/found-message";
 import { requestJump } from "@/shell/navigation/jump-request";
-import { closeSearch, navigationState } from "@/shell/navigation/navigation-state";
+import { closeSearch } from "@/shell/navigation/navigation-state";
 import { isCompactWindow } from "@/ui/overlays/window-size-class";
 
 /** The chat whose messages, or those of its call, stand in the timeline. */
@@ -19,10 +18,8 @@ export function chatOfTimeline(timelineId: string | null): Chat | undefined {
 export async function openMessageHit({ msgId, timelineId }: Message): Promise<void> {
   const id = uuidToString(timelineId);
   const chatId = uuidToString(chatOfTimeline(id)?.id);
-  const query = navigationState.get().searchQuery;
   // On a phone the results lie above the chat.
   if (isCompactWindow()) closeSearch();
-  if (id !== null) foundMessage.set({ timelineId: id, msgId, query });
   if (chatId === null || id === null) requestJump(msgId, id ?? undefined);
   else await openRouteTarget({ kind: "message", chatId, msgId, timelineId: id });
 }

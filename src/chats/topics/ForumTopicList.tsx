@@ -7,7 +7,7 @@ import { useDerived } from "@/lib/store/hooks";
 import { useListNavigation } from "@/shell/navigation/list-navigation";
 import { navigationState } from "@/shell/navigation/navigation-state";
 import { selectChat } from "@/shell/navigation/select-chat";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { ListMenu } from "@/widgets/ListMenu";

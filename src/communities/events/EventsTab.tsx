@@ -17,7 +17,7 @@ import { uuidToString } from "@/schema/ids";
 import type { InfoTabProps } from "@/shell/info-tabs";
 import { jumpInChat } from "@/shell/navigation/jump-in-chat";
 import { pageLog } from "@/telemetry/page-log";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 import { Button } from "@/ui/controls/Button";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { SectionSearch } from "@/widgets/SectionSearch";

@@ -5,7 +5,7 @@ import type { MentionInsert } from "@/composer/input/entry";
 import { roleColor } from "@/derived/chats/roles";
 import { translate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 import { senderDisplayName } from "@/text/names";
 import { type RecordsById, recordOf } from "@/text/records";
 import type { EmojiIndex } from "@/ui/emoji/emoji-index";

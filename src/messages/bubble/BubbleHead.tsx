@@ -38,10 +38,7 @@ function SenderName({ row, facts }: Omit<Props, "onJumpToMessage">) {
   const roleColour = roleColor(senderRole?.color);
   return (
     // What doesn't fit beside the name goes out of sight: the name is what people look for.
-    <div
-      data-sender
-      className="flex h-[1lh] flex-wrap items-center gap-x-2 overflow-hidden font-semibold *:max-w-full"
-    >
+    <div className="flex h-[1lh] flex-wrap items-center gap-x-2 overflow-hidden font-semibold *:max-w-full">
       <span className="flex items-center gap-1">
         <span style={{ "--c": nameColour } as CSSProperties} className="ink truncate">
           {senderName}

@@ -3,7 +3,7 @@ import type { ClientStores } from "@/client/current-client";
 import type { ChatListRow } from "@/derived/chats/chat-list-row";
 import { chatPermissions } from "@/derived/chats/permissions";
 import { uuidToString } from "@/schema/ids";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 
 /** While nobody knows the roles of a chat, the service decides. */
 export function hasChatRight(

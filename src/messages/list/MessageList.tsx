@@ -25,7 +25,6 @@ import { RowsFrame } from "./RowsFrame";
 import { StickyDate } from "./StickyDate";
 import { useDragSelection } from "./use-drag-selection";
 import { type FloatingEnds, useFloatingEnds } from "./use-floating-ends";
-import { useFoundWords } from "./use-found-words";
 import { useJump } from "./use-jump";
 import { useListEdges } from "./use-list-edges";
 import { useListOpening } from "./use-list-opening";
@@ -197,7 +196,6 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
 
   useDragSelection({ ...props, place, container, items });
   useOneStop(container);
-  useFoundWords(container, timelineId);
 
   const view = useView({ ...props, isWide: useValue(place.isWide) });
   const { start, end } = rangeOf(window, items.length);

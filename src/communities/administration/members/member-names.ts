@@ -1,7 +1,7 @@
 import type { ChatParticipant, ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { uuidToString } from "@/schema/ids";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 import { userLabel } from "@/text/names";
 import type { RecordsById } from "@/text/records";
 

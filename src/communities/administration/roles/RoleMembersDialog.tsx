@@ -5,7 +5,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 import { userLabel } from "@/text/names";
 import { SearchInput } from "@/ui/controls/SearchInput";
 import { Switch } from "@/ui/controls/Switch";

@@ -1,7 +1,7 @@
 import type { ChatParticipant } from "@proto/ulmera/v1/domain/chat_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { uuidToString } from "@/schema/ids";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 import type { RecordsById } from "@/text/records";
 
 /** The members whose names hold the query. All of them for an empty one. */

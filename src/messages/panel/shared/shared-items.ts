@@ -9,7 +9,7 @@ import {
 import type { SharedContent } from "@/derived/messages/shared-content";
 import { uuidToString } from "@/schema/ids";
 import { linkRun } from "@/text/auto-entities";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 import { lastMessagePreview } from "@/text/previews";
 import { type RecordsById, recordOf } from "@/text/records";
 

@@ -9,7 +9,7 @@ import type { InfoTabProps } from "@/shell/info-tabs";
 import { requestJump } from "@/shell/navigation/jump-request";
 import { openThreadPanel } from "@/shell/navigation/right-panel";
 import { formatShortDateTime } from "@/text/dates";
-import { holdsSought } from "@/text/found-words";
+import { holdsSought } from "@/text/holds-sought";
 import { lastMessagePreview } from "@/text/previews";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { Spinner } from "@/ui/controls/Spinner";
