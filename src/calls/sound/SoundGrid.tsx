@@ -1,6 +1,7 @@
 import { Plus } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { holdsSought } from "@/text/holds-sought";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { SearchInput } from "@/ui/controls/SearchInput";
@@ -26,8 +27,8 @@ type Props = {
 export function SoundGrid({ sounds, canSend, loading, onPlay, onAddSound }: Props) {
   const translate = useTranslate();
   const [query, setQuery] = useState("");
-  const wanted = query.trim().toLowerCase();
-  const found = sounds.filter(({ label }) => label.toLowerCase().includes(wanted));
+  const wanted = query.trim();
+  const found = sounds.filter(({ label }) => holdsSought(label, wanted));
   const sections = [
     { title: translate(`${texts}.chatSection`), source: "chat" },
     { title: translate(`${texts}.personalSection`), source: "personal" },
