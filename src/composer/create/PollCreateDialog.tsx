@@ -1,14 +1,12 @@
 import { ChartNoAxesColumn, GripVertical } from "lucide-react";
-import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { SwitchRow } from "@/ui/controls/SettingRow";
 import { Textarea } from "@/ui/controls/Textarea";
 import { CountedField } from "./CountedField";
 import { CreateDialog, CreateForm, Switches } from "./CreateDialog";
 import { DraftRows } from "./DraftRows";
 import { POLL_LIMITS } from "./list-draft";
-import { type ListTexts, useListDraft } from "./use-list-draft";
+import { useListDraft } from "./use-list-draft";
 
 export type PollDraftResult = {
   question: string;
@@ -16,8 +14,6 @@ export type PollDraftResult = {
   anonymous: boolean;
   multiple: boolean;
 };
-
-type PollDraft = ListTexts & Pick<PollDraftResult, "anonymous" | "multiple">;
 
 export type PollCreateDialogProps = {
   open: boolean;
@@ -46,18 +42,10 @@ export function PollCreateDialog({ onCreate, place, ...props }: PollCreateDialog
 
 function PollForm({ onCreate, place }: Pick<PollCreateDialogProps, "onCreate" | "place">) {
   const translate = useTranslate();
-  const name = `poll:${place}`;
-  const [before] = useState(() => valuesSetAside<PollDraft>(name));
-  const draft = useListDraft(POLL_LIMITS, before);
-  const [anonymous, setAnonymous] = useState(before.anonymous ?? true);
-  const [multiple, setMultiple] = useState(before.multiple ?? false);
-  useSetAside(name, () => {
-    const texts = draft.texts();
-    return texts && { ...texts, anonymous, multiple };
-  });
+  const draft = useListDraft(POLL_LIMITS, `poll:${place}`, { anonymous: true, multiple: false });
   const finish = () => {
     const content = draft.finish();
-    if (content) onCreate({ question: content.title, options: content.rows, anonymous, multiple });
+    if (content) onCreate({ question: content.title, options: content.rows, ...content.choices });
   };
   return (
     <CreateForm onSubmit={finish}>
@@ -96,14 +84,12 @@ function PollForm({ onCreate, place }: Pick<PollCreateDialogProps, "onCreate" | 
         <SwitchRow
           label={translate("ulmera.middle.poll.create.anonymous")}
           hint={translate("ulmera.middle.poll.create.anonymousHint")}
-          checked={anonymous}
-          onCheckedChange={setAnonymous}
+          {...draft.switchOf("anonymous")}
         />
         <SwitchRow
           label={translate("ulmera.middle.poll.create.multiple")}
           hint={translate("ulmera.middle.poll.create.multipleHint")}
-          checked={multiple}
-          onCheckedChange={setMultiple}
+          {...draft.switchOf("multiple")}
         />
       </Switches>
     </CreateForm>

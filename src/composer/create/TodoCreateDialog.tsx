@@ -1,14 +1,12 @@
 import { ListChecks } from "lucide-react";
-import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
-import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { Input } from "@/ui/controls/Input";
 import { SwitchRow } from "@/ui/controls/SettingRow";
 import { CountedField } from "./CountedField";
 import { CreateDialog, CreateForm, Switches } from "./CreateDialog";
 import { DraftRows } from "./DraftRows";
 import { TODO_LIMITS } from "./list-draft";
-import { type ListTexts, useListDraft } from "./use-list-draft";
+import { useListDraft } from "./use-list-draft";
 
 export type TodoDraftResult = {
   title: string;
@@ -16,8 +14,6 @@ export type TodoDraftResult = {
   othersCanAppend: boolean;
   othersCanComplete: boolean;
 };
-
-type TodoDraft = ListTexts & Pick<TodoDraftResult, "othersCanAppend" | "othersCanComplete">;
 
 export type TodoCreateDialogProps = {
   open: boolean;
@@ -46,19 +42,13 @@ export function TodoCreateDialog({ onCreate, place, ...props }: TodoCreateDialog
 
 function TodoForm({ onCreate, place }: Pick<TodoCreateDialogProps, "onCreate" | "place">) {
   const translate = useTranslate();
-  const name = `todo:${place}`;
-  const [before] = useState(() => valuesSetAside<TodoDraft>(name));
-  const draft = useListDraft(TODO_LIMITS, before);
-  const [othersCanAppend, setOthersCanAppend] = useState(before.othersCanAppend ?? false);
-  const [othersCanComplete, setOthersCanComplete] = useState(before.othersCanComplete ?? true);
-  useSetAside(name, () => {
-    const texts = draft.texts();
-    return texts && { ...texts, othersCanAppend, othersCanComplete };
+  const draft = useListDraft(TODO_LIMITS, `todo:${place}`, {
+    othersCanAppend: false,
+    othersCanComplete: true,
   });
   const finish = () => {
     const content = draft.finish();
-    if (!content) return;
-    onCreate({ title: content.title, items: content.rows, othersCanAppend, othersCanComplete });
+    if (content) onCreate({ title: content.title, items: content.rows, ...content.choices });
   };
   return (
     <CreateForm onSubmit={finish}>
@@ -93,14 +83,12 @@ function TodoForm({ onCreate, place }: Pick<TodoCreateDialogProps, "onCreate" | 
         <SwitchRow
           label={translate("ulmera.middle.todo.create.othersCanAppend")}
           hint={translate("ulmera.middle.todo.create.othersCanAppendHint")}
-          checked={othersCanAppend}
-          onCheckedChange={setOthersCanAppend}
+          {...draft.switchOf("othersCanAppend")}
         />
         <SwitchRow
           label={translate("ulmera.middle.todo.create.othersCanComplete")}
           hint={translate("ulmera.middle.todo.create.othersCanCompleteHint")}
-          checked={othersCanComplete}
-          onCheckedChange={setOthersCanComplete}
+          {...draft.switchOf("othersCanComplete")}
         />
       </Switches>
     </CreateForm>

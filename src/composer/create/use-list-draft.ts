@@ -1,13 +1,26 @@
 import { useState } from "react";
+import { useSetAside, valuesSetAside } from "@/shell/set-aside";
 import { blankRow, contentOf, type DraftRow, type ListLimits, withBlankEnd } from "./list-draft";
 
 type Part = "title" | "rows";
 
-/** What was written before, if the dialog was set aside. */
-export type ListTexts = { readonly title: string; readonly rows: readonly string[] };
+type ListValues<Choices> = {
+  readonly title: string;
+  readonly rows: readonly string[];
+  readonly choices: Choices;
+};
 
-/** The title and the rows of a dialog, with what is wrong with them once the user has left them. */
-export function useListDraft(limits: ListLimits, before: Partial<ListTexts>) {
+/**
+ * The title, the rows and the switches of a dialog, with what is wrong with them once the user has left
+ * them. Set aside, they are kept under the name.
+ */
+export function useListDraft<Choices extends Readonly<Record<string, boolean>>>(
+  limits: ListLimits,
+  name: string,
+  firstChoices: Choices,
+) {
+  const [before] = useState(() => valuesSetAside<ListValues<Choices>>(name));
+  const [choices, setChoices] = useState({ ...firstChoices, ...before.choices });
   const [title, setTitle] = useState(before.title ?? "");
   const [rows, setRows] = useState<readonly DraftRow[]>(() =>
     (before.rows ?? ["", ""]).map((text) => ({ ...blankRow(), text })),
@@ -17,6 +30,11 @@ export function useListDraft(limits: ListLimits, before: Partial<ListTexts>) {
   const content = contentOf(title, rows);
   const isTitleMissing = content.title === "";
   const areRowsMissing = content.rows.length < limits.minFilled;
+  useSetAside(name, () =>
+    content.title || content.rows.length > 0
+      ? { title, rows: rows.map(({ text }) => text), choices }
+      : null,
+  );
 
   return {
     limits,
@@ -28,19 +46,19 @@ export function useListDraft(limits: ListLimits, before: Partial<ListTexts>) {
     addRow: () => setRows([...rows, blankRow()]),
     removeRow: (id: number) => change(rows.filter((row) => row.id !== id)),
     leave: (part: Part) => setLeft((left) => ({ ...left, [part]: true })),
-    /** As they stand in the fields; null while all are blank. */
-    texts: (): ListTexts | null =>
-      content.title || content.rows.length > 0
-        ? { title, rows: rows.map(({ text }) => text) }
-        : null,
     isTitleMissing: wasLeft.title && isTitleMissing,
     areRowsMissing: wasLeft.rows && areRowsMissing,
     /** What was written, or null after showing what is missing. */
     finish: () => {
       setLeft({ title: true, rows: true });
-      return isTitleMissing || areRowsMissing ? null : content;
+      return isTitleMissing || areRowsMissing ? null : { ...content, choices };
     },
+    /** For the switch of a choice. */
+    switchOf: (choice: keyof Choices) => ({
+      checked: choices[choice],
+      onCheckedChange: (isOn: boolean) => setChoices({ ...choices, [choice]: isOn }),
+    }),
   };
 }
 
-export type ListDraft = ReturnType<typeof useListDraft>;
+export type ListDraft = Omit<ReturnType<typeof useListDraft>, "switchOf">;
