@@ -1,7 +1,9 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { clientValue } from "@/client/client-value";
+import { timeNow } from "@/lib/store/minute-clock";
+import { ValueStore } from "@/lib/store/value-store";
 import { noteUnsavedWork } from "@/lib/unsaved-work";
-import type { CreateKind } from "@/shell/navigation/navigation-state";
+import { type CreateKind, isCreatePeerOpenAtom } from "@/shell/navigation/navigation-state";
 import type { NewChatDetails } from "./submit-new-chat";
 
 /** What has been chosen for the chat that is being made. */
@@ -16,9 +18,15 @@ export type Plan = {
 /** Whoever is led elsewhere in the middle of it, by a notification or a link, goes on with it later. */
 const begunPlan = clientValue<Plan | null>(null);
 
+/** So long a renewal of the page waits for somebody who was led elsewhere. */
+const longestAwayMs = 30 * 60_000;
+const leftAtMs = new ValueStore(0);
+isCreatePeerOpenAtom.listen(() => leftAtMs.set(Date.now()));
+
 noteUnsavedWork(() => {
   const { people = [], details } = begunPlan.get() ?? {};
-  return people.length > 0 || Object.values(details ?? {}).some(Boolean);
+  if (people.length === 0 && !Object.values(details ?? {}).some(Boolean)) return false;
+  return isCreatePeerOpenAtom.get() || timeNow() - leftAtMs.get() < longestAwayMs;
 });
 
 export const keepPlan = (plan: Plan): void => begunPlan.set(plan);
