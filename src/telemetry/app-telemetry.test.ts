@@ -82,17 +82,20 @@ test("what breaks before telemetry runs is told once it does", async () => {
   expect(capture.mock.calls).toEqual([[early, { handled: false }]]);
 });
 
-test("a slow line costs no telemetry: it has as long as the app's own code takes", async () => {
+test.each([
+  [4000, 3000],
+  [3000, 5000],
+])("a start as slow as the app's, %i ms, costs no telemetry that takes %i", async (app, ms) => {
   const page = await loadPage();
   const { startPage } = await import("./start-page");
   vi.useFakeTimers();
   const after = <T>(ms: number, value: T) =>
     new Promise<T>((resolve) => setTimeout(() => resolve(value), ms));
   const started = startPage(
-    () => after(4000, () => {}),
-    () => after(3000, page.client as unknown as PageTelemetryClient),
+    () => after(app, () => {}),
+    () => after(ms, page.client as unknown as PageTelemetryClient),
   );
-  await vi.advanceTimersByTimeAsync(4000);
+  await vi.advanceTimersByTimeAsync(5000);
   await started;
   vi.useRealTimers();
   expect(page.appTelemetry.active()).toBe(true);

@@ -37,8 +37,11 @@ export type PageTelemetryOptions = {
 };
 export type PageTelemetryFactory = (options: PageTelemetryOptions) => Promise<PageTelemetryClient>;
 
-/** Nobody looks at an empty page for telemetry's sake: not once the app's code is there as well. */
-const longestStartMs = 1000;
+/**
+ * Nobody looks at an empty page for telemetry's sake. It has this long, or twice as long as the app's own
+ * code took: that tells how slow machine and line are.
+ */
+const leastStartMs = 1000;
 
 let client: PageTelemetryClient | null = null;
 let starting: Promise<void> | null = null;
@@ -77,9 +80,14 @@ async function start(
   application: Promise<unknown>,
 ): Promise<void> {
   try {
+    const startedAt = performance.now();
     const limit = new Promise<null>((resolve) => {
-      Promise.all([wait(longestStartMs), application]).then(
-        () => resolve(null),
+      application.then(
+        async () => {
+          const tookMs = performance.now() - startedAt;
+          await wait(Math.max(leastStartMs - tookMs, tookMs));
+          resolve(null);
+        },
         // Nobody waits without the app, and its makers should know.
         () => {},
       );
