@@ -1,5 +1,6 @@
 import {
   AddTrackRequest,
+  SessionDescription,
   type SignalRequest,
   TrackSource,
   TrackType,
@@ -32,6 +33,7 @@ test.each([
   [CallGrant.SHARE_SCREEN, SCREEN_SHARE_AUDIO, AUDIO, "", true],
   [CallGrant.USE_SOUNDS, SCREEN_SHARE_AUDIO, AUDIO, "", false],
   [CallGrant.USE_SOUNDS, SCREEN_SHARE_AUDIO, AUDIO, "audioeffect:🥁:Drum", true],
+  [CallGrant.USE_SOUNDS, SCREEN_SHARE_AUDIO, AUDIO, "audioeffect:voice", false],
 ])("the right %i lets source %i send type %i named '%s': %s", (grant, source, type, name, may) => {
   expect(mayPublish([grant], { source, type, name })).toBe(may);
 });
@@ -65,6 +67,14 @@ test("a page that asks for far too much is refused, and holds up nobody", async 
   expect(shown()).toMatchObject({ "appAudio.icon": icon });
   // They hear of the result, not of each step.
   expect(other.news.length).toBeLessThan(50);
+
+  const sections = Array.from({ length: 3000 }, (_, mid) => {
+    return `m=audio 9 UDP/TLS/RTP/SAVPF 111\r\na=mid:${mid}\r\na=rtpmap:111 opus/48000/2\r\n`;
+  });
+  const sdp = `v=0\r\no=- 1 2 IN IP4 127.0.0.1\r\ns=-\r\nt=0 0\r\n${sections.join("")}`;
+  const value = new SessionDescription({ type: "offer", sdp });
+  void page.say({ case: "offer", value });
+  await expect.poll(() => page.reason).toBe("STATE_MISMATCH");
   page.close();
   other.close();
 });
