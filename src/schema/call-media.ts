@@ -18,8 +18,18 @@ export const CallAttribute = {
 /** Who somebody is comes from the service alone. */
 export const isOfService = (attribute: string): boolean => attribute.startsWith("id.");
 
-/**
- * Sounds of the soundboard travel as a screen's sound. The names of their tracks are this, an emoji,
- * ":" and the sound's label.
- */
+/** Sounds of the soundboard travel as a screen's sound, under names that begin so. */
 export const SOUND_EFFECT_PREFIX = "audioeffect:";
+
+export type SoundEffect = { readonly emoji: string; readonly name: string };
+
+export const soundEffectTrackName = ({ emoji, name }: SoundEffect): string =>
+  `${SOUND_EFFECT_PREFIX}${emoji}:${name}`;
+
+/** Null for a name that doesn't say which sound it is. */
+export function parseSoundEffect(trackName: string): SoundEffect | null {
+  const [start, emoji = "", ...name] = trackName.split(":");
+  return `${start}:` === SOUND_EFFECT_PREFIX && name.length > 0
+    ? { emoji, name: name.join(":") }
+    : null;
+}

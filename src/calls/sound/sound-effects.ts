@@ -1,6 +1,6 @@
 import { ulmera } from "@/client/current-client";
 import { type MediaRoom, mediaRoomStore } from "@/media/media-room";
-import { soundEffectTrackName } from "@/media/sound-effect";
+import { soundEffectTrackName } from "@/schema/call-media";
 import { pageLog } from "@/telemetry/page-log";
 import { DEFAULT_SOUND_EMOJI } from "./sound-label";
 

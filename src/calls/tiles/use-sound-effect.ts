@@ -1,6 +1,7 @@
 import { useDerived } from "@/lib/store/hooks";
 import type { MediaParticipant } from "@/media/media-room";
-import { isSoundEffect, parseSoundEffect, type SoundEffect } from "@/media/sound-effect";
+import { isSoundEffect } from "@/media/sound-effect";
+import { parseSoundEffect, type SoundEffect } from "@/schema/call-media";
 
 /** The sound of the soundboard that somebody plays; null while there is none. */
 export const useSoundEffect = ({ tracks }: MediaParticipant): SoundEffect | null =>
