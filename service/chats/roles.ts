@@ -60,29 +60,31 @@ export function requireParticipant(tx: Transaction, chat: Chat, userId: string):
 }
 
 /**
- * Changes who holds which rights, and with them who moderates calls. Links and requests are known to those alone who manage them, so
- * whoever does only from now on is told of all that are open, and whoever no longer does has nothing
- * to answer.
+ * Changes who holds which rights, and with them who moderates calls. Links and requests are known to
+ * those alone who manage them, so whoever does only from now on is told of all that are open, and whoever
+ * no longer does has nothing to answer.
  */
 function changeRights(tx: Transaction, chat: Chat, change: () => void): void {
-  const before = new Set(membersWith(tx, chat, ChatPermission.MANAGE_INVITES));
-  const moderators = membersWith(tx, chat, ChatPermission.MODERATE_CALL);
+  const holders = (of: Chat, right: ChatPermission) => new Set(membersWith(tx, of, right));
+  const before = holders(chat, ChatPermission.MANAGE_INVITES);
+  const moderators = holders(chat, ChatPermission.MODERATE_CALL);
   change();
   const chatId = idText(chat.id);
   const changed = tx.tables.chats.get(chatId) ?? chat;
-  const now = membersWith(tx, changed, ChatPermission.MANAGE_INVITES);
-  const stillModerate = membersWith(tx, changed, ChatPermission.MODERATE_CALL);
+  const now = holders(changed, ChatPermission.MANAGE_INVITES);
+  const stillModerate = holders(changed, ChatPermission.MODERATE_CALL);
   for (const userId of moderators) {
-    if (!stillModerate.includes(userId)) stopModerating(tx, withTopics(tx, chat), userId);
+    if (!stillModerate.has(userId)) stopModerating(tx, withTopics(tx, chat), userId);
   }
   for (const userId of before) {
-    if (!now.includes(userId)) forgetRequests(tx, chatId, userId);
+    if (!now.has(userId)) forgetRequests(tx, chatId, userId);
   }
   const invites = tx.tables.invites.where(
     "chat = ? AND kind IN ('chatLink', 'chatJoinRequest')",
     chatId,
   );
-  for (const onlyFor of now.filter((userId) => !before.has(userId))) {
+  for (const onlyFor of now) {
+    if (before.has(onlyFor)) continue;
     for (const invite of invites) {
       tx.toChat(chatId, { case: "inviteUpserted", value: { invite } }, { onlyFor });
     }

@@ -16,8 +16,9 @@ const noConnections: Hub = { isConnected: () => false, follows: () => false, del
 
 /**
  * Tables that hold no records of the schema. `marks`: how far a person has read a timeline.
- * `mentions`: whom a message concerns. `views`: who has seen a post. `sent`: what was made for a random id, messages or a scheduled
- * one, so that a repeated request makes nothing new. `values`: single values of the service itself.
+ * `mentions`: whom a message concerns. `views`: who has seen a post. `sent`: what was made for a random
+ * id, messages or a scheduled one, so that a repeated request makes nothing new. `values`: single values
+ * of the service itself.
  */
 const plainLayout = `
   CREATE TABLE marks (user TEXT, timeline TEXT, lastRead INTEGER, PRIMARY KEY (user, timeline))

@@ -52,8 +52,8 @@ function attributesOf(tag: string): Map<string, string> {
 }
 
 /**
- * Reads what a page's head says to those who show a card of it. The patterns stop at the next "<": a hostile page
- * can't make them look through it again and again.
+ * Reads what a page's head says to those who show a card of it. The patterns stop at the next "<": a
+ * hostile page can't make them look through it again and again.
  */
 export function readPageFacts(html: string): PageFacts {
   const facts = new Map<string, string>();
