@@ -2,7 +2,14 @@ import { expect, type Page } from "@playwright/test";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import type { TestService, TestUser } from "../service/testing";
-import { chatButton, desktop, messageOf, openSignedIn } from "./testing/app-page";
+import {
+  chatButton,
+  desktop,
+  messageOf,
+  openChatAs,
+  openSignedIn,
+  phone,
+} from "./testing/app-page";
 import { meetInHikes, send } from "./testing/hikes";
 import { test } from "./testing/test";
 
@@ -10,11 +17,13 @@ import { test } from "./testing/test";
 
 let service: TestService;
 let anna: TestUser;
+let boris: TestUser;
+let chatId: Uuid;
 let timelineId: Uuid;
 
 test.use({ ...desktop, locale: "en-GB" });
 test.beforeEach(async () => {
-  ({ service, anna, timelineId } = await meetInHikes({ owner: "anna" }));
+  ({ service, anna, boris, chatId, timelineId } = await meetInHikes({ owner: "anna" }));
 });
 test.afterEach(() => service.stop());
 
@@ -102,4 +111,33 @@ test("what is pinned in a chat stands there with its messages", async ({ page })
   await expect(messageOf(page, msgId)).toBeVisible();
   await expect(page.getByText("Pinned message")).toBeVisible();
   expect(await heights()).toHaveLength(1);
+});
+
+test("a chat that is deleted while a phone shows it slides away as it stood", async ({
+  browser,
+}) => {
+  let msgId = 0n;
+  // More than fits: it has to stay where it was scrolled to.
+  for (let line = 1; line <= 30; line++) {
+    msgId = await send(service, boris, timelineId, { text: { text: `Line ${line}` } });
+  }
+  const page = await openChatAs(browser, service, boris, "Hikes", phone);
+  await expect(messageOf(page, msgId)).toBeInViewport();
+  const places = await page.evaluateHandle((id) => {
+    const seen: (number | null)[] = [];
+    const look = () => {
+      const { x = 0 } = document.querySelector("main")?.getBoundingClientRect() ?? {};
+      // Nobody sees its last pixels go.
+      const isAway = x > innerWidth - 4;
+      const message = document.querySelector(`[data-middle-message-id="${id}"]`);
+      const place = message?.getBoundingClientRect().y ?? null;
+      if (!isAway && place !== seen.at(-1)) seen.push(place);
+      requestAnimationFrame(look);
+    };
+    look();
+    return seen;
+  }, String(msgId));
+  await service.as(anna).chat.deleteChat({ chatId });
+  await expect(page.locator("main")).not.toBeInViewport();
+  expect(await places.jsonValue()).toEqual([expect.any(Number)]);
 });

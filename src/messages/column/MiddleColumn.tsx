@@ -14,6 +14,7 @@ import {
 } from "@/shell/navigation/peeks";
 import { selectChat } from "@/shell/navigation/select-chat";
 import { chatRefOf } from "@/text/chat-names";
+import { LastLook } from "@/ui/LastLook";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { SyncPhase } from "@/wire/phases";
 import { ComingPane, EmptyPane } from "./EmptyPane";
@@ -27,6 +28,7 @@ export function MiddleColumn() {
   const isHubOpen = useValue(isHubOpenAtom);
   const peek = useValue(userPeek);
   const isCompact = useWindowSizeClass() === "compact";
+  useLossTold(chatId, useRow(ulmera().stores.chats, chatId));
   const view = useMemo(
     () => (chatId !== null || peek || isHubOpen ? { chatId, peek, isHubOpen } : null),
     [chatId, peek, isHubOpen],
@@ -61,7 +63,6 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
   const { stores } = ulmera();
   const own = useRow(stores.chats, chatId);
   const isOwn = own !== undefined;
-  useLossTold(chatId, own);
   const hasPeek = useValue(chatPeek) !== null;
   const chat = useShownChat(chatId);
   const isLive = useValue(stores.syncPhase) === SyncPhase.Live;
@@ -81,16 +82,27 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
     if (isOwnForum) showOwnChat(chatId);
   }, [isOwnForum, chatId]);
 
-  if (!chat && !isLive) return <ComingPane />;
-  if (!chat || !target) return <EmptyPane isHubOpen={isHubOpen} />;
-  if (chat.kind === ChatKind.FORUM && isOwn) return <EmptyPane isHubOpen={isHubOpen} />;
+  // On a phone nothing takes its place: the column slides away.
+  const isCompact = useWindowSizeClass() === "compact";
   return (
-    <PartPlace>
-      {chat.kind === ChatKind.FORUM ? (
-        <ForumPeekView chat={chat} />
-      ) : (
-        <ChatColumn target={target} chat={chat} isPeek={!isOwn} />
-      )}
-    </PartPlace>
+    <LastLook of={chatId} isGone={isCompact && (!chat || isOwnForum)}>
+      {paneOf()}
+    </LastLook>
   );
+
+  function paneOf() {
+    if (!chat || !target || isOwnForum) {
+      const isComing = isCompact || (!chat && !isLive);
+      return isComing ? <ComingPane /> : <EmptyPane isHubOpen={isHubOpen} />;
+    }
+    return (
+      <PartPlace>
+        {chat.kind === ChatKind.FORUM ? (
+          <ForumPeekView chat={chat} />
+        ) : (
+          <ChatColumn target={target} chat={chat} isPeek={!isOwn} />
+        )}
+      </PartPlace>
+    );
+  }
 });

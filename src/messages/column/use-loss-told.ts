@@ -8,13 +8,13 @@ import { tellOfLoss } from "@/shell/notifications/tell-of-loss";
 import { SyncPhase } from "@/wire/phases";
 
 /** Tells of it when the open chat is gone, or the forum of an open topic with it. */
-export function useLossTold(chatId: string, own: Chat | undefined): void {
+export function useLossTold(chatId: string | null, own: Chat | undefined): void {
   const { chats, syncPhase } = ulmera().stores;
   const isLive = useValue(syncPhase) === SyncPhase.Live;
   const community = useRow(chats, communityIdOf(own));
   const last = useRef<{ chatId: string; chat: Chat; community: Chat }>(undefined);
   useEffect(() => {
-    if (own && community) last.current = { chatId, chat: own, community };
+    if (chatId !== null && own && community) last.current = { chatId, chat: own, community };
   }, [chatId, own, community]);
   const isGone = own === undefined;
   useEffect(() => {

@@ -2,8 +2,10 @@ import { useDeferredValue, useSyncExternalStore } from "react";
 import { useValue } from "@/lib/store/hooks";
 import { leftColumnWidth } from "@/shell/navigation/left-width";
 import { rightPanelRange, roomBesideChat } from "@/shell/navigation/panel-room";
+import { useShownChat } from "@/shell/navigation/peeks";
 import { closeRightPanel, rightPanel } from "@/shell/navigation/right-panel";
 import { useEscape } from "@/ui/history/escape";
+import { LastLook } from "@/ui/LastLook";
 import { useStillShown } from "@/ui/overlays/use-still-shown";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { CompactPanelSheet } from "./CompactPanelSheet";
@@ -26,7 +28,12 @@ export function RightPanelHost() {
   const shown = useStillShown(panel);
   // The next view may take a moment to draw; the key or click that asked for it doesn't wait.
   const drawn = useDeferredValue(shown);
-  const content = drawn && <RightPanelView panel={drawn} />;
+  const isGone = useShownChat(drawn?.chatId ?? null) === undefined;
+  const content = drawn && (
+    <LastLook of={drawn.chatId} isGone={isGone}>
+      <RightPanelView panel={drawn} />
+    </LastLook>
+  );
   if (isCompact) {
     // Messages lie on the same ground as in the chat.
     const ground = drawn?.kind === "info" ? undefined : "grain";
