@@ -1,12 +1,14 @@
 import { LogOut } from "lucide-react";
-import { useDeferredValue, useLayoutEffect, useRef, useState } from "react";
+import { useDeferredValue, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { loadWhenIdle } from "@/lib/idle";
 import { useValue } from "@/lib/store/hooks";
 import { PartPlace } from "@/shell/lazy-part";
 import { setSettingsCategory } from "@/shell/navigation/navigation-state";
 import { listedPages, type SettingsGroup, settingsPages } from "@/shell/settings-pages";
 import { cn } from "@/ui/cn";
 import { LateSpinner } from "@/ui/controls/Spinner";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { SettingsShell } from "@/widgets/settings-shell/SettingsShell";
 import { firstPage } from "./first-page";
 import { LanguageSwitcher } from "./LanguageSwitcher";
@@ -19,6 +21,15 @@ type Props = {
   initialCategory?: string;
 };
 
+/** As long as the dialog takes to come. */
+const openingMs = 300;
+
+/** Whoever looks at the list is about to open one of them. */
+function loadPages(): void {
+  // The page itself tells of a failure.
+  for (const { Page } of listedPages.get()) Page.load?.().catch(() => {});
+}
+
 /** The settings of the application. Stays mounted while closed, to remember its page. */
 export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props) {
   const translate = useTranslate();
@@ -30,8 +41,12 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
     setLastWantedId(wantedId);
     if (wantedId) setSelectedId(wantedId);
   }
-  // A heavy page is prepared behind the one on screen.
-  const shownId = useDeferredValue(selectedId);
+  // A heavy page is prepared behind the one on screen; on a phone that is the list.
+  const lastId = useDeferredValue(selectedId);
+  const shownId = useWindowSizeClass() === "compact" ? selectedId : lastId;
+  useEffect(() => {
+    if (open) return loadWhenIdle(loadPages, openingMs);
+  }, [open]);
   const page = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     // The area that scrolls stays when the page in it changes.
