@@ -5,6 +5,7 @@ import { useValue } from "@/lib/store/hooks";
 import { forgetNavigationOfOthers } from "@/shell/navigation/forget-user";
 import { notify } from "@/shell/notify";
 import type { AppRouter } from "@/shell/routes/app-route";
+import { beginAtAddress } from "@/shell/routes/apply-location";
 import { AuthLoadingPage } from "@/sign-in/entry";
 import { AppShell } from "./AppShell";
 import { appWork } from "./client-work/app-work";
@@ -17,6 +18,7 @@ export function startClient(): void {
     if (kind.value.toast) toast.info(kind.value.toast);
   });
   forgetNavigationOfOthers();
+  beginAtAddress(location.hash.slice(1));
   bootClient({ notify, work: appWork });
 }
 

@@ -23,7 +23,13 @@ import {
 } from "../navigation/right-panel";
 import { openHub, selectChat } from "../navigation/select-chat";
 import { addressDialogs } from "./address-dialogs";
-import { type AppLocation, locationPath, parseAppLocation, splitUrl } from "./app-location";
+import {
+  type AppLocation,
+  CHAT_LIST_PATH,
+  locationPath,
+  parseAppLocation,
+  splitUrl,
+} from "./app-location";
 import { isHandleShown, locationBaseFromState } from "./read-location";
 
 async function applyLocationBase({ base, jump }: AppLocation): Promise<void> {
@@ -124,6 +130,17 @@ function applyLocationOverlays({ dialogs }: AppLocation): void {
     if (wanted === null) dialog.close();
     else dialog.apply(wanted);
   }
+}
+
+/**
+ * Called before anything is drawn, for an address that leads to the list: else the first page, where
+ * everybody begins, would stand over it on a phone and slide away.
+ */
+export function beginAtAddress(url: string): void {
+  const [path, search] = splitUrl(url);
+  if (path !== CHAT_LIST_PATH) return;
+  closeHub();
+  applyForum(parseAppLocation(path, search)?.forumId);
 }
 
 const hubAlone: AppLocation = { base: { kind: "hub" }, dialogs: {} };
