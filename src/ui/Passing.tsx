@@ -43,6 +43,10 @@ export function Passing({
     wasPresent.current = isPresent;
     const wanted = isPresent ? from : to;
     const away = prefersStillness() ? withoutMovement(wanted) : wanted;
+    if (Object.keys(away).length === 0) {
+      if (!isPresent) remove();
+      return;
+    }
     const look = () => {
       const style = getComputedStyle(box);
       return Object.fromEntries(Object.keys(away).map((name) => [name, style[name as keyof Away]]));
@@ -54,7 +58,7 @@ export function Passing({
     const there = look();
     const begin = now ?? (isPresent ? away : there);
     movement.current = box.animate([begin, isPresent ? there : away], {
-      duration: Object.keys(away).length > 0 ? ms : 0,
+      duration: ms,
       easing,
       fill: isPresent ? "none" : "forwards",
     });

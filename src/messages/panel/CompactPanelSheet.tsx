@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { cn } from "@/ui/cn";
+import { prefersStillness } from "@/ui/stillness";
 import { useSwipeBack } from "@/ui/use-swipe-back";
 import { RightPanelSkeleton } from "./RightPanelSkeleton";
 
@@ -21,7 +22,14 @@ export function CompactPanelSheet({ open, onClose, className, children }: Props)
   const [isMounted, setMounted] = useState(open);
   const [isShown, setShown] = useState(false);
   const [isReady, setReady] = useState(false);
-  if (open && !isMounted) setMounted(true);
+  if (open && !isMounted) {
+    setMounted(true);
+    // What doesn't slide has nothing to wait for.
+    if (prefersStillness()) {
+      setShown(true);
+      setReady(true);
+    }
+  }
   if (!open && isShown) setShown(false);
 
   useEffect(() => {
