@@ -66,12 +66,13 @@ export function LeftColumn() {
         <div className="relative flex min-h-0 flex-1 flex-col">
           <LeftHeader />
           <GivingWay>{!forumId && !isSearching && <Banners />}</GivingWay>
-          <div className="relative flex min-h-0 flex-1 flex-col">
+          {/* A place of its own: what floats over the list lies below the topics that slide over both. */}
+          <div className="relative isolate flex min-h-0 flex-1 flex-col">
             <AnimatePresence initial={false}>
               {isSearching && <SearchResults key="search" />}
             </AnimatePresence>
             {!isSearching && <Chats isMinimized={forumId !== null} />}
-            {!isSearching && !forumId && <NewChatButton />}
+            {!isSearching && <NewChatButton isCovered={forumId !== null} />}
           </div>
           <AnimatePresence initial={false}>
             {forumId && <ForumPanel key="forum" forumId={forumId} />}

@@ -7,7 +7,7 @@ import { createPeerSlot } from "@/shell/slots/chat-list";
 import { IconButton } from "@/ui/controls/IconButton";
 
 /** Floats over the end of the list, unless the notifications leave so little of it that it hides rows. */
-export function NewChatButton() {
+export function NewChatButton({ isCovered }: { isCovered: boolean }) {
   const t = useTranslate();
   const hasRoom = !useValue(notificationsPanelOpen);
   if (!useValue(createPeerSlot.filling) || !hasRoom) return null;
@@ -15,6 +15,7 @@ export function NewChatButton() {
     <IconButton
       icon={<Plus />}
       variant="solid"
+      inert={isCovered}
       title={t("ulmera.left.newChat.openMenu")}
       onClick={() => setCreatePeerOpen(true)}
       className="absolute right-6 bottom-6 z-(--level-float) size-12 rounded-2xl shadow-popup"
