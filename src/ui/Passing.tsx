@@ -44,7 +44,8 @@ export function Passing({
     const wanted = isPresent ? from : to;
     const away = prefersStillness() ? withoutMovement(wanted) : wanted;
     if (Object.keys(away).length === 0) {
-      if (!isPresent) remove();
+      // A moment later, still before the page is painted: what is around it has to know first.
+      if (!isPresent) queueMicrotask(remove);
       return;
     }
     const look = () => {

@@ -16,6 +16,16 @@ const Strip = ({ open }: { open: boolean }) => (
   </AnimatePresence>
 );
 
+const Panel = ({ open }: { open: boolean }) => (
+  <AnimatePresence initial={false}>
+    {open && (
+      <Passing from={{ transform: "translateX(100%)" }} ms={100}>
+        Panel
+      </Passing>
+    )}
+  </AnimatePresence>
+);
+
 test("a part leaves when it has moved away, and stays if it is wanted again on its way", () => {
   const movements: Animation[] = [];
   vi.spyOn(Element.prototype, "animate").mockImplementation(() => {
@@ -37,4 +47,15 @@ test("a part leaves when it has moved away, and stays if it is wanted again on i
   expect(screen.getByText("Strip")).toBeTruthy();
   arrive(2);
   expect(screen.queryByText("Strip")).toBeNull();
+});
+
+test("a part that only moves is there and gone at once for whoever asked for less motion", async () => {
+  vi.spyOn(window, "matchMedia").mockReturnValue({ matches: true } as MediaQueryList);
+  const animate = vi.spyOn(Element.prototype, "animate");
+  const { rerender } = render(<Panel open={false} />);
+  rerender(<Panel open />);
+  expect(screen.getByText("Panel")).toBeTruthy();
+  await act(async () => rerender(<Panel open={false} />));
+  expect(screen.queryByText("Panel")).toBeNull();
+  expect(animate).not.toHaveBeenCalled();
 });
