@@ -1,6 +1,12 @@
 import "./motion.css";
 import { Dialog as Primitive } from "radix-ui";
-import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
+import {
+  type AnimationEvent,
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  useContext,
+} from "react";
 import { cn } from "@/ui/cn";
 import { keepOpenForAbove } from "./above-dialogs";
 import { returnFocus } from "./focus-trail";
@@ -94,6 +100,12 @@ export function OverlayPanel({
   );
 }
 
+/** An entry of a menu opens a dialog: the page stays dark while one sheet goes and the other comes. */
+function relieve({ currentTarget: backdrop }: AnimationEvent<HTMLElement>): void {
+  const leaving = document.querySelector("[data-slot=overlay-backdrop][data-state=closed]");
+  if (leaving && backdrop.dataset.state === "open") backdrop.dataset.relief = "";
+}
+
 /**
  * A press on it closes the overlay and nothing else: it mustn't press what the overlay stands in. The
  * title bar is the window's, and stays as it is.
@@ -101,11 +113,12 @@ export function OverlayPanel({
 export function OverlayBackdrop({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
   return (
     <Primitive.Overlay
+      onAnimationStart={relieve}
       data-slot="overlay-backdrop"
       className={cn(
         "backdrop-motion fixed inset-0 top-(--titlebar-h) bg-overlay/60",
         // Over another one it only sets that overlay back: the page is dark already.
-        "[[data-slot=overlay-backdrop]~&]:bg-overlay/30",
+        "[[data-slot=overlay-backdrop][data-state=open]~&]:bg-overlay/30",
         className,
       )}
       onClick={(event) => event.stopPropagation()}
