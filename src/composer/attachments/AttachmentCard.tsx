@@ -1,5 +1,5 @@
 import { File as FileIcon, FileText, Music, Play, X } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useLayoutEffect, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { clamp } from "@/lib/clamp";
 import { formatBytes } from "@/text/file-texts";
@@ -26,7 +26,8 @@ export function AttachmentCard(props: AttachmentCardProps) {
   const { file, isDocument, onOpen, onRemove, onToggleAsDocument } = props;
   const translate = useTranslate();
   const [thumbnail, setThumbnail] = useState<Thumbnail | null>(null);
-  useEffect(() => loadThumbnail(file, setThumbnail), [file]);
+  // Before it is seen: a photo never stands there as a mere file.
+  useLayoutEffect(() => loadThumbnail(file, setThumbnail), [file]);
   const isMedia = isImage(file) || isVideo(file);
   const size = formatBytes(file.size);
 

@@ -8,6 +8,9 @@ const SchedulePicker = lazyDialog(async () => (await import("./SchedulePicker"))
 const PollDialog = lazyDialog(async () => (await import("./PollCreateDialog")).PollCreateDialog);
 const TodoDialog = lazyDialog(async () => (await import("./TodoCreateDialog")).TodoCreateDialog);
 
+/** Brings the code of what is written in place of a message. */
+export const loadCreation = () => Promise.all([PollDialog.load(), TodoDialog.load()]);
+
 export const SchedulePickerGate = (props: SchedulePickerProps) => (
   <Suspense>
     <SchedulePicker {...props} />

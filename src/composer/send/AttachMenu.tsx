@@ -1,7 +1,10 @@
 import { FileText, Image, Music, Paperclip } from "lucide-react";
 import { type ChangeEvent, type Ref, useRef } from "react";
+import { loadCreation } from "@/composer/create/entry";
+import { loadImageEditor } from "@/composer/image-editor/entry";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
+import { loadWhenIdle } from "@/lib/idle";
 import { IconButton } from "@/ui/controls/IconButton";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
@@ -16,6 +19,15 @@ const pickers = [
   { right: "canAttachFile", label: "attachFile", icon: <FileText />, accept: undefined },
   { right: "canAttachMusic", label: "attachMusic", icon: <Music />, accept: "audio/*" },
 ] as const;
+
+/** As long as the menu takes to come. */
+const openingMs = 300;
+
+/** What its entries lead to comes while somebody reads them. Where it is drawn a failure is told. */
+function loadNext(isOpen: boolean): void {
+  const load = () => Promise.all([loadImageEditor(), loadCreation()]).catch(() => {});
+  if (isOpen) loadWhenIdle(load, openingMs);
+}
 
 type AttachMenuProps = {
   caps: ChatCapabilities;
@@ -50,6 +62,7 @@ export function AttachMenu({ caps, onFiles, more }: AttachMenuProps) {
         alignOffset={-8}
         sideOffset={16}
         items={items}
+        onOpenChange={loadNext}
         trigger={
           <IconButton
             icon={<Paperclip />}
