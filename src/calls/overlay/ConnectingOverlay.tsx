@@ -15,7 +15,7 @@ type Props = {
 };
 
 /** Most rooms let somebody in sooner: the call would only flicker. */
-const patienceSeconds = 0.25;
+const patienceSeconds = 0.8;
 
 /**
  * Lies over a call whose room is to be another one, hasn't let the user in yet, or has lost its line.

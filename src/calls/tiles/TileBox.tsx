@@ -11,13 +11,18 @@ export function TileGround({ children }: { children: ReactNode }) {
   const [size, setSize] = useState(tileSizeClass(250));
   const measure = useCallback((ground: HTMLElement | null) => {
     if (!ground) return;
-    const observer = new ResizeObserver(() => {
+    const follow = () => {
       const side = Math.min(ground.clientWidth, ground.clientHeight);
+      // What isn't drawn has no size yet.
+      if (side === 0) return;
       setSize(tileSizeClass(side));
       // A phone's strip of many people: faces shrink with it, and names would cover them.
       ground.style.setProperty("--face-scale", String(Math.min(1, side / smallestPx)));
       ground.toggleAttribute("data-tiny", side < smallestPx);
-    });
+    };
+    // The observer speaks up a frame late: the face would be seen in another size first.
+    follow();
+    const observer = new ResizeObserver(follow);
     observer.observe(ground);
     return () => observer.disconnect();
   }, []);
