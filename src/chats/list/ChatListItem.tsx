@@ -72,11 +72,7 @@ export const ChatListItem = memo(function ChatListItem({
         preview={<RowPreview row={row} />}
         badges={
           <>
-            <RowBadges
-              row={row}
-              isPinned={row.pinnedAtMs !== null && !(isForum && hasTopics)}
-              isSelected={isSelected}
-            />
+            <RowBadges row={row} isPinned={row.pinnedAtMs !== null && !(isForum && hasTopics)} />
             {elapsed}
           </>
         }

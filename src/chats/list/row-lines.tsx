@@ -6,7 +6,6 @@ import { uuidToString } from "@/schema/ids";
 import { formatListDate } from "@/text/dates";
 import { cn } from "@/ui/cn";
 import { Badge, CountBadge } from "@/ui/controls/Badge";
-import { shownLate } from "@/ui/controls/styles";
 import { TopicIcon } from "@/ui/peer/TopicIcon";
 import { quietRowText } from "./row-text";
 
@@ -55,10 +54,10 @@ export const PinMark = ({ className }: { className?: string }) => (
   />
 );
 
-type BadgesProps = { row: ChatListRow; isPinned: boolean; isSelected: boolean };
+type BadgesProps = { row: ChatListRow; isPinned: boolean };
 
 /** What waits in the chat, and that it is pinned. */
-export function RowBadges({ row, isPinned, isSelected }: BadgesProps) {
+export function RowBadges({ row, isPinned }: BadgesProps) {
   const t = useTranslate();
   return (
     <>
@@ -72,10 +71,7 @@ export function RowBadges({ row, isPinned, isSelected }: BadgesProps) {
         count={row.unreadCount}
         aria-label={`${t("ulmera.middle.list.unreadMessages")}: ${row.unreadCount}`}
         variant={row.isMuted ? "quiet" : "primary"}
-        className={cn(
-          "group-data-selected/row:bg-primary-foreground group-data-selected/row:text-primary",
-          isSelected && shownLate,
-        )}
+        className="group-data-selected/row:bg-primary-foreground group-data-selected/row:text-primary"
       />
     </>
   );

@@ -51,7 +51,7 @@ export const ForumTopicRow = memo(function ForumTopicRow({
         preview={<RowPreview row={row} />}
         badges={
           <>
-            <RowBadges row={row} isPinned={row.pinnedAtMs !== null} isSelected={isSelected} />
+            <RowBadges row={row} isPinned={row.pinnedAtMs !== null} />
             {elapsed}
           </>
         }

@@ -11,6 +11,7 @@ import { serviceMessageText } from "@/text/service-texts";
 import { isPollOrTodo } from "../messages/content-kinds";
 import { chatActivityMs } from "./chat-activity";
 import type { ChatListRow } from "./chat-list-row";
+import { readAtOnceId } from "./read-at-once";
 
 const noTopics: readonly ChatListRow[] = [];
 const noChats: readonly Chat[] = [];
@@ -96,7 +97,7 @@ function unreadIn(
   const callId = uuidToString(chat.callId);
   const callTimelineId =
     callId === null ? null : uuidToString(stores.calls.get(callId)?.timelineId);
-  const own = stores.readStates.get(timelineId);
+  const own = readAtOnceId.get() === timelineId ? undefined : stores.readStates.get(timelineId);
   const ofCall = recordOf(stores.readStates, callTimelineId);
   let count = (own?.unreadCount ?? 0) + (ofCall?.unreadCount ?? 0);
   let mentions = (own?.unreadMentionsCount ?? 0) + (ofCall?.unreadMentionsCount ?? 0);

@@ -96,7 +96,7 @@ const SelectedChatPane = memo(function SelectedChatPane({ chatId, isHubOpen }: P
       return isComing ? <ComingPane /> : <EmptyPane isHubOpen={isHubOpen} />;
     }
     return (
-      <PartPlace>
+      <PartPlace fallback={<ComingPane />}>
         {chat.kind === ChatKind.FORUM ? (
           <ForumPeekView chat={chat} />
         ) : (

@@ -1,5 +1,6 @@
 import type { Brings } from "@/shell/brings";
 import { chatColumnSlot } from "@/shell/slots/chat-column";
+import { holdNewCount } from "./hold-new-count";
 import { loadNextChat } from "./load-next-chat";
 import { ChatColumn, prepareColumn } from "./loaded-parts";
 import { startSelectedChatWatcher } from "./opening";
@@ -7,5 +8,5 @@ import { startPinnedWatcher } from "./pins";
 
 export const brings: Brings = {
   offers: [() => chatColumnSlot.fill(ChatColumn)],
-  work: [startSelectedChatWatcher, startPinnedWatcher, loadNextChat, prepareColumn],
+  work: [startSelectedChatWatcher, startPinnedWatcher, loadNextChat, holdNewCount, prepareColumn],
 };

@@ -1,5 +1,5 @@
 import type { ClientWork } from "@/client/tasks/client-work";
-import { ensureRolesLoaded } from "@/derived/chats/participants";
+import { ensureRolesLoaded, rolesListOf } from "@/derived/chats/participants";
 import { pinnedByTimeline } from "@/derived/messages/pinned";
 import { uuidToString } from "@/schema/ids";
 import { nextChatId } from "@/shell/navigation/next-chat";
@@ -17,6 +17,12 @@ export const loadNextChat: ClientWork = (client) => {
     if (chatId === null || timelineId === null) return;
     if (!pinnedByTimeline.has(timelineId)) void loadPinnedMessages(client, timelineId);
     ensureRolesLoaded(client, chatId);
+    // What the roles are called and look like comes with the state of their chat.
+    const ruledId = rolesListOf(client, chatId);
+    const { chats, chatRoles } = client.stores;
+    if (ruledId !== null && chats.has(ruledId) && !chatRoles.has(ruledId)) {
+      client.openChat(ruledId).catch(() => {});
+    }
   };
   const stopListening = nextChatId.listen(() => {
     clearTimeout(timer);
