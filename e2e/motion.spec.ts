@@ -82,6 +82,25 @@ test("the first page stands where it stays from its first moment", async ({ page
   expect(new Set(await places()).size).toBe(1);
 });
 
+test("whoever returns to the first page finds it standing", async ({ page }) => {
+  await openSignedIn(page, service, anna);
+  const cards = page.locator("main [id^=home-]:not([inert])");
+  await expect(cards.first()).toBeVisible();
+  await page.getByRole("button", { name: /^Saved Messages/ }).click();
+  await expect(page.getByTestId("composer-input")).toBeVisible();
+  const faded = await page.evaluateHandle(() => {
+    const names: string[] = [];
+    document.addEventListener("transitionrun", ({ target, propertyName }) => {
+      const card = target instanceof Element && target.closest("main [id^=home-]");
+      if (card && target === card.firstElementChild) names.push(`${card.id} ${propertyName}`);
+    });
+    return names;
+  });
+  await page.getByRole("button", { name: "Home" }).click();
+  await expect(cards.first()).toBeVisible();
+  expect(await faded.jsonValue()).toEqual([]);
+});
+
 test("messages take their place beside the panel at once, and the whole one when it closes", async ({
   page,
 }) => {

@@ -8,21 +8,35 @@ import { useLayoutEffect, useRef, useState } from "react";
  */
 type PictureState = "coming" | "fading" | "there" | "broken";
 
-/** What the page has shown already is there at once, wherever it stands next. */
-const shownUrls = new Set<string>();
+/**
+ * What the page has shown already is there at once, wherever it stands next. The browser loads a
+ * picture anew that nobody holds any more, so the last ones are held here.
+ */
+const shown = new Map<string, HTMLImageElement>();
+const mostHeld = 200;
+
+function hold(url: string): void {
+  const image = shown.get(url) ?? new Image();
+  if (!image.src) image.src = url;
+  // The one that was shown last is the last to go.
+  shown.delete(url);
+  shown.set(url, image);
+  const [oldest] = shown.keys();
+  if (shown.size > mostHeld && oldest !== undefined) shown.delete(oldest);
+}
 
 /** Shows a picture: `image` is for its `img`, which fills a box. Only one that comes late fades in. */
 export function usePicture(url: string | null | undefined, isOwn = false) {
   const ref = useRef<HTMLImageElement>(null);
   const [last, setLast] = useState<{ url: string; state: PictureState } | null>(null);
-  const isKnown = url ? isOwn || shownUrls.has(url) : false;
+  const isKnown = url ? isOwn || shown.has(url) : false;
   const state = last && last.url === url ? last.state : isKnown ? "there" : "coming";
   const change = (next: PictureState) => url && setLast({ url, state: next });
 
   // The browser may have it already; its load event is over then.
   useLayoutEffect(() => {
     if (!url || !ref.current?.complete || ref.current.naturalWidth === 0) return;
-    shownUrls.add(url);
+    hold(url);
     setLast((now) => (now?.url === url ? now : { url, state: "there" }));
   }, [url]);
 
@@ -31,7 +45,7 @@ export function usePicture(url: string | null | undefined, isOwn = false) {
     // Beside the rest of the page, and not a moment later.
     decoding: state === "there" ? "sync" : "async",
     onLoad: () => {
-      if (url) shownUrls.add(url);
+      if (url) hold(url);
       if (state === "coming") change("fading");
     },
     onError: () => change("broken"),

@@ -3,6 +3,7 @@ import { Newspaper } from "lucide-react";
 import { useMediaUrl } from "@/client/files/use-media-url";
 import { uuidToString } from "@/schema/ids";
 import { cn } from "@/ui/cn";
+import { usePicture } from "@/ui/use-picture";
 
 type Props = {
   post: NewsPost;
@@ -17,10 +18,11 @@ export function NewsCover({ post, isOriginal = false, className }: Props) {
   const preview = useMediaUrl(fileId);
   const original = useMediaUrl(isOriginal ? fileId : null, { kind: "original" });
   const url = original ?? preview;
+  const { image } = usePicture(url);
   if (fileId === null || url === null) return <NewsCoverPlaceholder className={className} />;
   return (
-    <span className={cn("block overflow-hidden bg-tint-hover", className)}>
-      {url && <img src={url} alt="" draggable={false} className="size-full object-cover" />}
+    <span className={cn("relative block overflow-hidden bg-tint-hover", className)}>
+      {url && <img src={url} alt="" draggable={false} {...image} />}
     </span>
   );
 }

@@ -1,10 +1,11 @@
 import { LoaderCircle } from "lucide-react";
 import type { ComponentProps } from "react";
 import { cn } from "@/ui/cn";
+import { shownWhenSlow } from "./styles";
 
 /** Appears only when the wait is long enough to be noticed. */
 export const LateSpinner = ({ className }: { className?: string }) => (
-  <Spinner className={cn("transition-opacity delay-300 starting:opacity-0", className)} />
+  <Spinner className={cn(shownWhenSlow, className)} />
 );
 
 /** A spinning ring in the size of an icon. */

@@ -4,6 +4,9 @@ export const focusRing = "outline-hidden focus-visible:shadow-(--focus)";
 /** For what is mostly gone again at once, as a count is that the user is just reading. */
 export const shownLate = "transition-opacity delay-500 starting:opacity-0";
 
+/** What says that something is on its way: only where the wait is long enough to be noticed. */
+export const shownWhenSlow = "transition-opacity delay-300 starting:opacity-0";
+
 /** Border, focus, disabled and invalid states that every text field shares. */
 export const fieldStyles = [
   "w-full min-w-0 bg-field text-foreground inset-ring-1 inset-ring-border-strong/80",

@@ -10,6 +10,7 @@ import { openEventDetails } from "../../events/entry";
 import { useGreeting } from "../greeting";
 import { flashHomeBlock } from "./flash-block";
 import type { HubSignals } from "./signals";
+import { useIsNews } from "./use-is-news";
 
 type SummaryChip = {
   key: string;
@@ -26,6 +27,7 @@ export function ActivitySummary({ signals }: { signals: HubSignals }) {
   const { awaiting, live, missed, unreadChats, meeting } = signals;
   const isAgendaKnown = useValue(agendaLoaded);
   const areNotificationsKnown = useValue(ulmera().stores.loadedLists).notifications;
+  const isNews = useIsNews();
   const texts = "ulmera.hub.home.summary";
   const chips: SummaryChip[] = [];
   if (awaiting > 0) {
@@ -96,7 +98,8 @@ export function ActivitySummary({ signals }: { signals: HubSignals }) {
               onClick={onClick}
               style={{ transitionDelay: `${at * 50}ms` }}
               className={cn(
-                "transition-[opacity,translate] duration-240 starting:translate-y-1.5 starting:opacity-0 motion-reduce:transition-opacity",
+                isNews.current &&
+                  "transition-[opacity,translate] duration-240 starting:translate-y-1.5 starting:opacity-0 motion-reduce:transition-opacity",
                 "flex h-8 max-w-full items-center gap-1.75 rounded-full pr-3 pl-2.5 font-semibold text-[0.8125rem] [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:stroke-2",
                 isQuiet
                   ? "bg-tint-hover [&_svg]:text-muted-foreground"

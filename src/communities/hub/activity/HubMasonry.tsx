@@ -4,6 +4,7 @@ import { cn } from "@/ui/cn";
 import { Passing } from "@/ui/Passing";
 import { useSize } from "@/ui/use-size";
 import { layoutMasonry, masonryColumns, type Place, type Ranked } from "./masonry-layout";
+import { useIsNews } from "./use-is-news";
 
 export type HubBlock = Ranked & { readonly node: ReactNode };
 
@@ -11,13 +12,16 @@ export type HubBlock = Ranked & { readonly node: ReactNode };
 const settles = "duration-500 ease-settle motion-reduce:transition-none";
 const staggerMs = 40;
 
+/** How high the cards were when somebody last looked: they stand there at once when they return. */
+let lastHeights: ReadonlyMap<string, number> = new Map();
+
 type Props = { blocks: readonly HubBlock[]; header: ReactNode };
 
 /** Cards in as many columns as there is room for, the most urgent first. */
 export function HubMasonry({ blocks, header }: Props) {
   const box = useRef<HTMLDivElement>(null);
   const width = useSize(box)?.width ?? 0;
-  const [heights, setHeights] = useState<ReadonlyMap<string, number>>(new Map());
+  const [heights, setHeights] = useState(lastHeights);
   const measure = useCallback((id: string, height: number) => {
     setHeights((last) => (last.get(id) === height ? last : new Map(last).set(id, height)));
   }, []);
@@ -26,7 +30,10 @@ export function HubMasonry({ blocks, header }: Props) {
   const hasStood = useRef(false);
   useLayoutEffect(() => {
     hasStood.current = heights.size > 0;
+    lastHeights = heights;
   }, [heights]);
+  const isNews = useIsNews();
+  const mayMove = hasStood.current && isNews.current;
 
   const sorted = useMemo(() => [...blocks].sort((a, b) => b.rank - a.rank), [blocks]);
   const visibleCount = blocks.filter(({ id }) => (heights.get(id) ?? 0) > 0).length;
@@ -39,12 +46,12 @@ export function HubMasonry({ blocks, header }: Props) {
     <div ref={box}>
       {width > 0 && (
         <div
-          className={cn("mx-auto", hasStood.current && ["transition-[width]", settles])}
+          className={cn("mx-auto", mayMove && ["transition-[width]", settles])}
           style={{ width: contentWidth }}
         >
           {header}
           <div
-            className={cn("relative", hasStood.current && ["transition-[height]", settles])}
+            className={cn("relative", mayMove && ["transition-[height]", settles])}
             style={{ height: totalHeight }}
           >
             <AnimatePresence initial={false}>
@@ -66,6 +73,7 @@ export function HubMasonry({ blocks, header }: Props) {
                 place={placements.get(block.id)}
                 width={columnWidth}
                 isFilled={fills.has(block.id)}
+                mayMove={mayMove}
                 delayMs={at * staggerMs}
                 onMeasure={measure}
               />
@@ -86,11 +94,13 @@ type BlockProps = {
   width: number;
   /** A taller card lies under it and shows in its place. */
   isFilled: boolean;
+  mayMove: boolean;
   delayMs: number;
   onMeasure: (id: string, height: number) => void;
 };
 
-function Block({ block: { id, node }, place, width, isFilled, delayMs, onMeasure }: BlockProps) {
+function Block({ block: { id, node }, place, ...props }: BlockProps) {
+  const { width, isFilled, mayMove, delayMs, onMeasure } = props;
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = box.current;
@@ -114,7 +124,7 @@ function Block({ block: { id, node }, place, width, isFilled, delayMs, onMeasure
       data-filled={isFilled || undefined}
       className={cn(
         "absolute top-0 left-0 data-filled:*:*:bg-transparent data-filled:*:*:inset-ring-0",
-        wasPlaced.current && ["transition-[translate]", settles],
+        mayMove && wasPlaced.current && ["transition-[translate]", settles],
       )}
       style={{ width, translate: offsetOf(place) }}
       inert={!place}
