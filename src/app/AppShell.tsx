@@ -1,5 +1,12 @@
-import { type RefObject, useEffect, useInsertionEffect, useLayoutEffect, useRef } from "react";
-import { LeftColumn } from "@/chats/entry";
+import {
+  type RefObject,
+  useEffect,
+  useInsertionEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { isListKnown, LeftColumn } from "@/chats/entry";
 import { isCallInFullStore } from "@/derived/calls/call-session";
 import { useValue } from "@/lib/store/hooks";
 import { MiddleColumn } from "@/messages/entry";
@@ -63,6 +70,23 @@ function useInert(area: RefObject<HTMLElement | null>, isCovered: boolean): void
   }, [area, isCovered]);
 }
 
+/** Else people see that something is loading. */
+const wholeWithinMs = 300;
+
+/**
+ * Whether the app can be seen: what it showed last is read from the disk in a moment, and its first
+ * picture is a whole one then.
+ */
+function useIsWhole(): boolean {
+  const isKnown = useValue(isListKnown);
+  const [isOver, setOver] = useState(isKnown);
+  useEffect(() => {
+    const timer = setTimeout(() => setOver(true), isKnown ? 0 : wholeWithinMs);
+    return () => clearTimeout(timer);
+  }, [isKnown]);
+  return isKnown || isOver;
+}
+
 const slides =
   "transition-transform duration-300 ease-[cubic-bezier(0.32,0.72,0,1)] motion-reduce:transition-none";
 
@@ -74,6 +98,7 @@ export function AppShell({ router }: { router: AppRouter }) {
   const main = useRef<HTMLElement>(null);
   const hasPanel = useValue(rightPanel) !== null;
   const isPeeking = useValue(chatPeek) !== null;
+  const isWhole = useIsWhole();
   useRouterSync(router);
   useHistoryLayer(isSearchOnTop, closeSearch);
   // The address of a chat that is only looked at doesn't name its panel.
@@ -94,7 +119,10 @@ export function AppShell({ router }: { router: AppRouter }) {
   return (
     <ClientPeerWorld>
       {/* Clipped, not hidden: the browser would scroll to a focused element beside the edge, for good. */}
-      <div ref={columns} className="relative flex h-(--app-h) w-full overflow-clip">
+      <div
+        ref={columns}
+        className={cn("relative flex h-(--app-h) w-full overflow-clip", !isWhole && "opacity-0")}
+      >
         <div
           ref={left}
           className={cn(

@@ -1,1 +1,1 @@
-export { LeftColumn } from "./column/entry";
+export { isListKnown, LeftColumn } from "./column/entry";

@@ -1,2 +1,3 @@
 export { LeftColumn } from "./LeftColumn";
+export { isListKnown } from "./left-state";
 export { openSearch } from "./search-field";

@@ -8,6 +8,7 @@ import { isRecord } from "@/lib/is-record";
 import { parseJson } from "@/lib/parse-json";
 import { derived } from "@/lib/store/derived";
 import { useValue } from "@/lib/store/hooks";
+import { tabTexts } from "@/lib/store/kept-texts";
 import { PersistedValue } from "@/lib/store/persisted-value";
 import { ValueStore } from "@/lib/store/value-store";
 import { randomUuid } from "@/schema/ids";
@@ -28,12 +29,19 @@ export const friendInvitesMock = new PersistedValue<Mock>("ulmera:dev:friend-inv
   format: JSON.stringify,
 });
 
+/** After a reload the offer stands where it stood: it would push the list of chats up a moment later. */
+const keptKey = "ulmera:friend-invites-left";
+const parseKept = (text: string | null) => (text && /^\d+$/.test(text) ? Number(text) : null);
+
 /** How many people without an account the user may still invite; null until that is known. */
 export const friendInviteQuota = new ValueStore<{ readonly remaining: number | null }>({
-  remaining: null,
+  remaining: parseKept(tabTexts.read(keptKey)),
 });
 
-const setRemaining = (remaining: number | null) => friendInviteQuota.set({ remaining });
+function setRemaining(remaining: number | null): void {
+  tabTexts.write(keptKey, remaining === null ? null : String(remaining));
+  friendInviteQuota.set({ remaining });
+}
 
 export const friendInviteLink = (token: string): string =>
   `${appConfig.web.baseUrl.replace(/\/+$/, "")}/#/register?invite=${encodeURIComponent(token)}`;
