@@ -86,6 +86,7 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
       title={translate("ulmera.settings.title")}
       groups={groups}
       activeId={selectedId}
+      shownId={shownId}
       onSelectId={select}
       sidebarFooter={<LanguageSwitcher />}
     >
@@ -93,7 +94,9 @@ export function AppSettingsDialog({ open, onOpenChange, initialCategory }: Props
         ref={page}
         className={cn(
           "flex min-h-full flex-col",
-          shownId !== selectedId && "pointer-events-none opacity-60",
+          // One that is there in a moment dims nothing before.
+          shownId !== selectedId &&
+            "pointer-events-none opacity-60 transition-opacity delay-100 duration-100",
         )}
       >
         {shownId === "logout" && <SignOutSection onCancel={() => setSelectedId(firstPage)} />}

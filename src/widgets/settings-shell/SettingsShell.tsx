@@ -13,6 +13,8 @@ type ShellProps = {
   subtitle?: string;
   groups: readonly SettingsNavGroup[];
   activeId: string;
+  /** The entry whose page stands there, while that of the active one is still made ready. */
+  shownId?: string;
   onSelectId: (id: string) => void;
   /** The page of the active entry. */
   children: ReactNode;
@@ -61,6 +63,7 @@ function Columns({
   sidebarFooter,
   compactAction,
   isCompact,
+  shownId,
   ...list
 }: ShellProps & { isCompact: boolean }) {
   /** What a compact window shows; who turns the phone while reading a page stays there. */
@@ -74,9 +77,11 @@ function Columns({
     onSelectId(id);
   };
   const close = () => onOpenChange(false);
-  const active = list.groups.flatMap(({ items }) => items).find(({ id }) => id === list.activeId);
+  // On a phone the name comes first: the page slides in under it.
+  const pageId = isCompact ? list.activeId : (shownId ?? list.activeId);
+  const active = list.groups.flatMap(({ items }) => items).find(({ id }) => id === pageId);
   /** A page that leaves the list while it is read keeps its name. */
-  const [shown, setShown] = useState({ id: list.activeId, title: active?.label });
+  const [shown, setShown] = useState({ id: pageId, title: active?.label });
   if (active && (active.id !== shown.id || active.label !== shown.title)) {
     setShown({ id: active.id, title: active.label });
   }
@@ -95,7 +100,7 @@ function Columns({
       {(isPageAlone || !isCompact) && (
         <PageColumn
           dialogTitle={isPageAlone ? list.title : undefined}
-          title={active?.label ?? (shown.id === list.activeId ? shown.title : undefined)}
+          title={active?.label ?? (shown.id === pageId ? shown.title : undefined)}
           onBack={isPageAlone ? backToList : undefined}
           close={close}
           compactAction={compactAction}
