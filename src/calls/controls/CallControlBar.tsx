@@ -9,6 +9,7 @@ import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { BarButton, BarGroup } from "../BarButton";
 import { ScreenButtons } from "../sharing/entry";
 import { CameraButtons } from "./CameraButtons";
+import { ComingDevices } from "./ComingDevices";
 import {
   ChatButton,
   HandButton,
@@ -53,6 +54,7 @@ export function CallControlBar({
   const { callId = session?.callId ?? null, chatId = session?.chatId ?? null } = call;
   const { hasSoundboard } = useAppModeFeatures();
   const isNarrowWindow = useWindowSizeClass() === "compact";
+  const hasScreen = caps.canShareScreen && !isNarrowWindow;
   const busy = useBusyMark();
   const devices = useDevices(room);
   return (
@@ -64,9 +66,8 @@ export function CallControlBar({
             {caps.canVideo && <CameraButtons room={room} busy={busy} devices={devices} />}
           </BarGroup>
         )}
-        {room && caps.canShareScreen && !isNarrowWindow && (
-          <ScreenButtons local={room.local} busy={busy} />
-        )}
+        {room && hasScreen && <ScreenButtons local={room.local} busy={busy} />}
+        {!room && <ComingDevices caps={caps} hasScreen={hasScreen} />}
         <div className="order-first flex w-full justify-center @min-[768px]:order-none @min-[768px]:w-auto">
           <BarGroup>
             {caps.canUseSounds && hasSoundboard && (
