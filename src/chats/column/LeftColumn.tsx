@@ -60,7 +60,7 @@ export function LeftColumn() {
         inert={isCreatePeerOpen}
         className={cn(
           "flex min-h-0 flex-1 flex-col transition-transform duration-300 ease-slide motion-reduce:transition-none",
-          isCreatePeerOpen && "-translate-x-1/4",
+          isCreatePeerOpen && "motion-safe:-translate-x-1/4",
         )}
       >
         <div className="relative flex min-h-0 flex-1 flex-col">

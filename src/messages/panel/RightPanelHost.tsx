@@ -27,7 +27,9 @@ export function RightPanelHost() {
 
   const shown = useStillShown(panel);
   // The next view may take a moment to draw; the key or click that asked for it doesn't wait.
-  const drawn = useDeferredValue(shown);
+  const late = useDeferredValue(shown);
+  // A phone's sheet opens anew each time, never with the view before.
+  const drawn = isCompact ? shown : late;
   const isGone = useShownChat(drawn?.chatId ?? null) === undefined;
   const content = drawn && (
     <LastLook of={drawn.chatId} isGone={isGone}>
