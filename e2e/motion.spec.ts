@@ -160,3 +160,43 @@ test("a chat that is deleted while a phone shows it slides away as it stood", as
   await expect(page.locator("main")).not.toBeInViewport();
   expect(await places.jsonValue()).toEqual([expect.any(Number)]);
 });
+
+test("a phone that was at the list begins there, without the first page over it", async ({
+  browser,
+}) => {
+  const context = await browser.newContext({ ...phone, locale: "en-GB" });
+  const page = await context.newPage();
+  await page.addInitScript(() => {
+    const look = () => {
+      const isCovered = document.elementFromPoint(innerWidth / 2, 200)?.closest("main");
+      if (isCovered) document.documentElement.dataset.wasCovered = "";
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+  await openSignedIn(page, service, anna, `${service.url}#/chats`);
+  await chatButton(page, "Hikes").click({ trial: true });
+  await expect(page.locator("html")).not.toHaveAttribute("data-was-covered");
+});
+
+test("a phone shows the chosen page of the settings, and no other one first", async ({
+  browser,
+}) => {
+  const page = await openChatAs(browser, service, anna, "Hikes", phone);
+  await page.getByRole("button", { name: "Back" }).click();
+  const column = page.getByRole("region", { name: "Ulmera" });
+  await column.getByRole("button", { name: "Settings" }).click();
+  const dialog = page.getByRole("dialog");
+  const texts = await dialog.evaluateHandle((element) => {
+    const seen: string[] = [];
+    const look = () => {
+      seen.push(element.textContent ?? "");
+      requestAnimationFrame(look);
+    };
+    look();
+    return seen;
+  });
+  await dialog.getByRole("button", { name: "Notifications" }).click();
+  await expect(dialog.getByText("Push notifications")).toBeVisible();
+  expect((await texts.jsonValue()).join()).not.toContain("Match system");
+});
