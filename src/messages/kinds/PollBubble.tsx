@@ -69,7 +69,7 @@ function OpenPoll({ poll, timelineId, msgId, isOwn }: Props) {
         <span className="opacity-(--meta-opacity)">
           {translate("ulmera.middle.poll.message.votes", { count: total })}
         </span>
-        <span className="ml-auto flex gap-3.5">
+        <span className="ml-auto flex flex-wrap justify-end gap-x-3.5 gap-y-2">
           {hasVoted && !isClosed && (
             <BubbleAction disabled={isBusy} onClick={retract}>
               {translate("ulmera.middle.poll.message.retractVote")}
