@@ -111,6 +111,11 @@ test("who comes and goes all the time is told of once in a while", async () => {
   expect(await comeAndGo(10)).toEqual(["chatCreated", ...once]);
   service.clock.advance(60 * 60_000);
   expect(await comeAndGo(10)).toEqual(["chatCreated", ...once, ...once]);
+
+  // Others removed them: that they are back is news.
+  await service.as(oleg).chat.joinChat({ chatId });
+  await service.as(anna).chat.kickParticipant({ chatId, userId: idOf(oleg.id) });
+  expect((await comeAndGo(2)).slice(-3)).toEqual(["memberKicked", ...once]);
 });
 
 test("topics belong to everybody in their forum, and go with it", async () => {

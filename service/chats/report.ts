@@ -1,5 +1,5 @@
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
+import { ContentKind, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { postAction } from "../messages/post";
@@ -11,23 +11,35 @@ type Action = Parameters<typeof postAction>[3];
 /** How long who came or went is told of no more when they do so again. */
 const QUIET_MS = 60 * 60_000;
 
-/** Writes into a chat that somebody came or went: whoever does so all the time would fill it alone. */
+/**
+ * Writes into a chat that somebody came or went: whoever does so all the time would fill it alone.
+ * Whoever was removed since can't do so at will, and nobody would know that they are back.
+ */
 export function reportPassage(
   tx: Transaction,
   chat: Chat,
   userId: string,
   action: Extract<Action, { case: "memberJoined" | "memberLeft" }>,
 ): void {
-  const toldOf = tx.tables.messages.where(
-    "timeline = ? AND sender = ? AND created > ? AND kind = ? AND words = ''",
-    idText(chat.timelineId),
-    userId,
-    tx.now - QUIET_MS,
-    ContentKind.TEXT,
-  );
-  if (!toldOf.some((message) => message.action?.kind.case === action.case)) {
-    report(tx, chat, userId, action);
-  }
+  const toldBy = (whose: "sender = ?" | "sender <> ?") =>
+    tx.tables.messages.where(
+      `timeline = ? AND created > ? AND kind = ? AND words = '' AND ${whose} ORDER BY id`,
+      idText(chat.timelineId),
+      tx.now - QUIET_MS,
+      ContentKind.TEXT,
+      userId,
+    );
+  const last = toldBy("sender = ?").findLast(({ action: told }) => told?.kind.case === action.case);
+  const wasRemovedSince = ({ msgId }: Message) =>
+    toldBy("sender <> ?").some((told) => told.msgId > msgId && removedBy(told) === userId);
+  if (!last || wasRemovedSince(last)) report(tx, chat, userId, action);
+}
+
+/** Whom a message tells to have been removed. */
+function removedBy({ action }: Message): string | null {
+  const kind = action?.kind;
+  const isRemoval = kind?.case === "memberKicked" || kind?.case === "memberBanned";
+  return isRemoval ? idText(kind.value.userId) : null;
 }
 
 /**
