@@ -40,6 +40,8 @@ test.each([
   ["🚀 Launch", "🚀L"],
   ["👩‍👩‍👧", "👩‍👩‍👧"],
   ["иван", "И"],
+  ["Студия «Север» — новости", "СС"],
+  ["Design & #️⃣ codes", "D#️⃣"],
   [" ", "?"],
 ])("the initials of %j are %s", (name, expected) => {
   expect(initials(name)).toBe(expected);

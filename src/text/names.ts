@@ -47,8 +47,14 @@ export function firstWord(name: string): string {
   return end === -1 ? name : name.slice(0, end);
 }
 
+/** Quotation marks, dashes and dots before or between words. An emoji that begins as one stays. */
+const signsBefore = /^(?:[\p{P}\p{Sm}](?!\uFE0F))+/u;
+
 /** Up to two letters for an avatar without a picture. */
 export function initials(name: string): string {
-  const words = name.split(/\s+/).filter((word) => word !== "");
+  const words = name
+    .split(/\s+/)
+    .map((word) => word.replace(signsBefore, ""))
+    .filter((word) => word !== "");
   return words.slice(0, 2).map(firstCharacter).join("").toUpperCase() || "?";
 }
