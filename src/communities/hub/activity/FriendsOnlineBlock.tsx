@@ -1,6 +1,6 @@
 import { type User, UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import { Link, Users } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { type ClientStores, ulmera } from "@/client/current-client";
 import { contactsByName } from "@/derived/people/contacts";
 import { openProfilePeek } from "@/derived/people/profile-peek";
@@ -21,11 +21,23 @@ import { InviteFriendsButton } from "../HubHeaderActions";
 import { HubBlockCard } from "./HubBlockCard";
 
 const shownPeople = 12;
+/** Of those who are no contacts. Whoever is on screen elsewhere has to be followed, too. */
+const mostOthers = 50;
+
+const isPerson = ({ kind, deleted }: User) => kind !== UserKind.BOT && !deleted;
+
+/** People of the user's chats: colleagues in a group needn't be contacts. */
+function othersKnown({ users, contacts, selfId }: ClientStores): User[] {
+  const others = [...users.entries()].filter(
+    ([id, user]) => isPerson(user) && id !== selfId.get() && !contacts.has(id),
+  );
+  return others.slice(0, mostOthers).map(([, user]) => user);
+}
 
 function peopleOnline({ presence, users, selfId }: ClientStores): User[] {
   const people = [...presence.entries()].flatMap(([id, { isOnline }]) => {
     const user = isOnline && id !== selfId.get() ? users.get(id) : undefined;
-    return user && user.kind !== UserKind.BOT && !user.deleted ? user : [];
+    return user && isPerson(user) ? user : [];
   });
   const { compare } = new Intl.Collator(currentLanguage());
   return people.sort((a, b) => compare(displayNameOr(a, ""), displayNameOr(b, "")));
@@ -57,9 +69,14 @@ export function FriendsOnlineBlock() {
   const { stores } = ulmera();
   const people = useDerived(() => peopleOnline(stores), [stores], isSameList);
   const contacts = useValue(contactsByName(ulmera()));
+  const others = useDerived(() => othersKnown(stores), [stores], isSameList);
   // Nobody else may be following those who were there when they were last seen.
-  usePresenceOf([...new Set([...people, ...contacts])].map(({ id }) => uuidToString(id) ?? ""));
-  const isKnown = useIsPresenceKnown(contacts);
+  const followed = useMemo(
+    () => [...new Set([...people, ...contacts, ...others])],
+    [people, contacts, others],
+  );
+  usePresenceOf(followed.map(({ id }) => uuidToString(id) ?? ""));
+  const isKnown = useIsPresenceKnown(followed);
   const left = people.length - shownPeople;
   return (
     <HubBlockCard
