@@ -1,5 +1,6 @@
 import { PresenceContext, usePresence } from "motion/react";
 import { type ComponentProps, type RefObject, useContext, useLayoutEffect, useRef } from "react";
+import { leavePart } from "./overlays/focus-trail";
 import { prefersStillness } from "./stillness";
 
 /** How a part looks when it isn't there yet or any more; else it looks as it is styled. */
@@ -41,6 +42,8 @@ export function Passing({
     const box = element.current;
     if (!box || wasPresent.current === isPresent) return;
     wasPresent.current = isPresent;
+    if (isPresent) box.inert = false;
+    else leavePart(box);
     const wanted = isPresent ? from : to;
     const away = prefersStillness() ? withoutMovement(wanted) : wanted;
     if (Object.keys(away).length === 0) {

@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { cn } from "@/ui/cn";
+import { leavePart } from "@/ui/overlays/focus-trail";
 import { prefersStillness } from "@/ui/stillness";
 import { useSwipeBack } from "@/ui/use-swipe-back";
 import { RightPanelSkeleton } from "./RightPanelSkeleton";
@@ -49,6 +50,9 @@ export function CompactPanelSheet({ open, onClose, className, children }: Props)
   }, [open]);
 
   const sheet = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    if (!open && sheet.current) leavePart(sheet.current);
+  }, [open]);
   useSwipeBack({ enabled: open && isReady, panelRef: sheet, onBack: onClose });
 
   if (!isMounted) return null;

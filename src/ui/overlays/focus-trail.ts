@@ -1,20 +1,106 @@
 import { isCoarsePointer } from "@/ui/pointer";
 
+/** A parent on the way up from a place, and what stood there beside the child that leads to it. */
+type Step = {
+  readonly parent: Element;
+  readonly child: Element;
+  readonly next: Element | null;
+  readonly previous: Element | null;
+};
+
+type Place = { readonly element: HTMLElement; readonly way: readonly Step[] };
+
 /**
- * Where the keyboard focus has been, newest last; null stands for "nowhere". When an overlay
- * closes, the focus goes back to the newest place that still exists: the row of a menu that opened
- * a dialog is gone by then, the button that opened the menu isn't.
+ * Where the keyboard focus has been, newest last; null stands for "nowhere". When an overlay or a part
+ * of the page goes, the focus goes back to the newest place that still exists: the row of a menu that
+ * opened a dialog is gone by then, the button that opened the menu isn't.
  */
-let trail: (Element | null)[] = [];
+let trail: (Place | null)[] = [];
 const maxLength = 50;
 
-function visit(place: Element | null): void {
-  const others = trail.filter((past) => past === null || (past !== place && past.isConnected));
-  trail = [...others, place].slice(-maxLength);
+function wayUpFrom(element: Element): Step[] {
+  const way: Step[] = [];
+  let child = element;
+  // What lies beside each other in the body are overlays: none follows another.
+  while (child.parentElement && child.parentElement !== document.body) {
+    const parent = child.parentElement;
+    way.push({
+      parent,
+      child,
+      next: child.nextElementSibling,
+      previous: child.previousElementSibling,
+    });
+    child = parent;
+  }
+  return way;
+}
+
+const placeAt = (element: HTMLElement): Place => ({ element, way: wayUpFrom(element) });
+
+const controls = "button, a[href], input, textarea, select, [tabindex='0']";
+
+/** The first control of a row beside another one, if it is of the same kind. */
+function controlIn(row: Element | null, { child }: Step): HTMLElement | null {
+  const isAlike = row?.tagName === child.tagName && row.className === child.className;
+  if (!isAlike || !row.isConnected || row.closest("[inert]")) return null;
+  return row.matches(controls) ? (row as HTMLElement) : row.querySelector<HTMLElement>(controls);
+}
+
+/** The place itself, or the row beside it if it went out of a list. */
+function stillThere(place: Place): Place | undefined {
+  if (place.element.isConnected) return place;
+  for (const step of place.way) {
+    if (!step.parent.isConnected) continue;
+    const heir = controlIn(step.next, step) ?? controlIn(step.previous, step);
+    if (heir) return placeAt(heir);
+  }
+}
+
+const knownPlaces = (): (Place | null)[] =>
+  trail.flatMap((past) => (past ? (stillThere(past) ?? []) : [past]));
+
+function visit(element: HTMLElement | null): void {
+  const others = knownPlaces().filter((past) => past === null || past.element !== element);
+  trail = [...others, element && placeAt(element)].slice(-maxLength);
+}
+
+/** Sees what has the focus go out of the page, with whatever it stands in. */
+const loss =
+  typeof MutationObserver === "undefined" ? undefined : new MutationObserver(goOnAfterLoss);
+
+function watch(element: HTMLElement): void {
+  loss?.disconnect();
+  for (let box = element.parentElement; box; box = box.parentElement) {
+    loss?.observe(box, { childList: true });
+  }
+}
+
+/**
+ * In a list the row beside it takes the focus at once: a dialog around it would take it itself. Else
+ * the focus goes back, unless whatever comes in its place wants it.
+ */
+function goOnAfterLoss(): void {
+  const last = trail.at(-1);
+  if (!last || last.element.isConnected || document.activeElement !== document.body) return;
+  loss?.disconnect();
+  const heir = stillThere(last);
+  if (heir) {
+    heir.element.focus();
+    return;
+  }
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      if (document.activeElement === document.body) goBack();
+    }),
+  );
 }
 
 if (typeof document !== "undefined") {
-  document.addEventListener("focusin", (event) => visit(event.target as Element));
+  document.addEventListener("focusin", ({ target }) => {
+    if (!(target instanceof HTMLElement)) return;
+    visit(target);
+    watch(target);
+  });
   document.addEventListener("focusout", (event) => {
     if (event.relatedTarget) return;
     const left = event.target as Element;
@@ -43,9 +129,28 @@ export function returnFocus(closed: Element): void {
   // Whoever has the focus now got it after the overlay: it stays there.
   const active = document.activeElement;
   if (active && active !== document.body && !closed.contains(active)) return;
-  const place = trail.findLast(
-    (past) => past === null || (past.isConnected && !closed.contains(past)),
-  );
-  const next = place === undefined ? whereToGoOn() : place;
+  const place = knownPlaces().findLast((past) => past === null || !closed.contains(past.element));
+  const next = place === undefined ? whereToGoOn() : place?.element;
   if (next instanceof HTMLElement) next.focus({ preventScroll: true });
+}
+
+/** Nobody who didn't ask for it begins to search, or sees a phone's keyboard come up. */
+const begins = (element: Element): boolean =>
+  element.matches("[type=search]") ||
+  (isCoarsePointer() && element.matches("input, textarea, [contenteditable]"));
+
+/** Back to the newest place outside of a part that goes. */
+function goBack(leaving?: Element): void {
+  const place = knownPlaces().findLast(
+    (past) =>
+      past === null ||
+      !(leaving?.contains(past.element) || past.element.closest("[inert]") || begins(past.element)),
+  );
+  place?.element.focus({ preventScroll: true });
+}
+
+/** A part of the page begins to go: nobody reaches it any more, and who was in it goes back. */
+export function leavePart(part: HTMLElement): void {
+  if (part.contains(document.activeElement)) goBack(part);
+  part.inert = true;
 }

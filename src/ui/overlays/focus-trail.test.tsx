@@ -1,0 +1,49 @@
+// @vitest-environment happy-dom
+import { cleanup, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import "./focus-trail";
+
+afterEach(cleanup);
+
+const focused = () => document.activeElement?.textContent;
+
+function Page({ names = [], hasPanel = false }: { names?: string[]; hasPanel?: boolean }) {
+  return (
+    <main>
+      <button type="button">open</button>
+      <ul>
+        {names.map((name) => (
+          <li key={name}>
+            <button type="button">{name}</button>
+            <button type="button">delete {name}</button>
+          </li>
+        ))}
+      </ul>
+      {hasPanel && (
+        <aside>
+          <button type="button">close</button>
+        </aside>
+      )}
+    </main>
+  );
+}
+
+test("the focus of a row that goes stays in the list, and of the last one goes back", async () => {
+  const { rerender } = render(<Page names={["a", "b", "c"]} />);
+  screen.getByText("open").focus();
+  screen.getByText("delete b").focus();
+  rerender(<Page names={["a", "c"]} />);
+  await vi.waitFor(() => expect(focused()).toBe("c"));
+  rerender(<Page names={["a"]} />);
+  await vi.waitFor(() => expect(focused()).toBe("a"));
+  rerender(<Page />);
+  await vi.waitFor(() => expect(focused()).toBe("open"));
+});
+
+test("a panel that goes gives the focus back to where it was", async () => {
+  const { rerender } = render(<Page hasPanel />);
+  screen.getByText("open").focus();
+  screen.getByText("close").focus();
+  rerender(<Page />);
+  await vi.waitFor(() => expect(focused()).toBe("open"));
+});
