@@ -31,8 +31,12 @@ import { StatusPopover } from "./StatusPopover";
 
 const closeCentre = () => setNotificationsPanelOpen(false);
 
+/** It stands before the bell that opens it, where nobody would look with the keyboard. */
+const goOnThere = (centre: HTMLElement | null) => centre?.focus({ preventScroll: true });
+
 /** What concerns the user and the app rather than a chat, below the list. */
 export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?: boolean }) {
+  const t = useTranslate();
   const isCompact = useWindowSizeClass() === "compact";
   const isCentreOpen = useValue(notificationsPanelOpen);
   const { hasGameDetection } = useAppModeFeatures();
@@ -45,9 +49,14 @@ export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?:
         <div id="sidebar-call-dock" className="empty:hidden" />
         <ConnectionStrip isInitialSyncing={isInitialSyncing} />
         <SlideIn open={isInline} ms={220}>
-          <div className="border-border border-b">
+          <section
+            ref={goOnThere}
+            tabIndex={-1}
+            aria-label={t("ulmera.left.notifications.title")}
+            className="border-border border-b outline-hidden"
+          >
             <NotificationsPanel onClose={closeCentre} />
-          </div>
+          </section>
         </SlideIn>
         {hasDesktopBridge && hasGameDetection && (
           <PartPlace>

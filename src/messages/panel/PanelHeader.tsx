@@ -1,5 +1,5 @@
 import { ArrowLeft, type LucideIcon, X } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -20,7 +20,16 @@ type Props = {
 /** The head of a panel: what it shows, and the way out. */
 export function PanelHeader({ icon: Icon, title, subtitle, onClose, hasNoBack, children }: Props) {
   const translate = useTranslate();
-  const hasBack = useWindowSizeClass() === "compact" && !hasNoBack;
+  const isCompact = useWindowSizeClass() === "compact";
+  const hasBack = isCompact && !hasNoBack;
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => {
+    // Whoever pressed a button of the chat for the panel goes on here: it stands behind the composer,
+    // and on a phone over that button.
+    const opener = document.activeElement;
+    const isMeant = isCompact ? opener === document.body : opener?.matches("main button");
+    if (isMeant) heading.current?.focus({ preventScroll: true });
+  }, [isCompact]);
   return (
     <IslandHeader
       floating={false}
@@ -36,7 +45,13 @@ export function PanelHeader({ icon: Icon, title, subtitle, onClose, hasNoBack, c
       )}
       <Icon aria-hidden="true" className="size-5 shrink-0 text-muted-foreground" />
       <div className="ml-2.5 min-w-0 flex-1">
-        <h2 className="truncate font-bold font-title text-base leading-snug">{title}</h2>
+        <h2
+          ref={heading}
+          tabIndex={-1}
+          className="truncate font-bold font-title text-base leading-snug outline-hidden"
+        >
+          {title}
+        </h2>
         {subtitle && <p className="truncate text-muted-foreground text-xs">{subtitle}</p>}
       </div>
       {children}
