@@ -52,9 +52,11 @@ export function LeftHeader() {
           </Passing>
         )}
       </AnimatePresence>
-      {!isMinimized && !canSearch && (
-        <h1 className="truncate font-bold font-title text-lg">{t("common.appName")}</h1>
-      )}
+      <h1
+        className={isMinimized || canSearch ? "sr-only" : "truncate font-bold font-title text-lg"}
+      >
+        {t("common.appName")}
+      </h1>
       {isMinimized && canSearch && layout === "left" && (
         <IconButton
           icon={<Search />}

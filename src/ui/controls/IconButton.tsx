@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import { cn } from "@/ui/cn";
 import { InteractiveButton, type InteractiveButtonProps } from "./InteractiveButton";
 import { Spinner } from "./Spinner";
@@ -48,11 +48,14 @@ export function IconButton({
   ...props
 }: IconButtonProps) {
   const { box, icon: iconSize } = AVATAR_SIZE_CLASSES[size];
+  const badgeId = useId();
   return (
     <Tooltip label={title} side={tooltipSide}>
       <InteractiveButton
         data-slot="icon-button"
         aria-label={title}
+        // Its name hides what stands in it.
+        {...(badge && { "aria-describedby": badgeId })}
         aria-busy={loading || undefined}
         {...props}
         effect={effect}
@@ -68,7 +71,11 @@ export function IconButton({
         )}
       >
         {loading ? <Spinner /> : icon}
-        {badge && <span className="absolute top-px right-0">{badge}</span>}
+        {badge && (
+          <span id={badgeId} className="absolute top-px right-0">
+            {badge}
+          </span>
+        )}
       </InteractiveButton>
     </Tooltip>
   );
