@@ -48,7 +48,7 @@ const inkOf = (color: string) => ({ "--c": color }) as CSSProperties;
 function RoleBadge({ color = "hsl(var(--primary-text))" }: { color?: string }) {
   return (
     <span
-      className="ink grid size-8 shrink-0 place-items-center rounded-full bg-[color-mix(in_srgb,var(--c)_15%,transparent)]"
+      className="ink grid size-8 shrink-0 place-items-center rounded-full ink-ground"
       style={inkOf(color)}
     >
       <AtSign className="size-4" />

@@ -54,7 +54,7 @@ function SenderName({ row, facts }: Omit<Props, "onJumpToMessage">) {
       {senderRole && (
         <span
           style={{ "--c": roleColour ?? "currentColor" } as CSSProperties}
-          className="ink truncate rounded-sm bg-[color-mix(in_srgb,var(--c)_15%,transparent)] px-1.5 text-2xs"
+          className="ink truncate rounded-sm ink-ground px-1.5 text-2xs"
         >
           {senderRole.name}
         </span>

@@ -16,5 +16,4 @@ export const FileRow = ({ icon, title, detail }: Props) => (
 );
 
 /** As wide as the name needs, but on narrow screens no wider than a bubble there. */
-export const fileRowStyles =
-  "flex w-full min-w-[min(16.5rem,62vw)] items-center gap-3 py-1 text-left";
+export const fileRowStyles = "flex w-66 min-w-full max-w-full items-center gap-3 py-1 text-left";

@@ -1,5 +1,5 @@
 import { Trash2 } from "lucide-react";
-import { memo, useId, useRef } from "react";
+import { memo, useId } from "react";
 import { isInviteNotification, omitsChatTitle } from "@/derived/notifications/kinds";
 import type { NotificationRow } from "@/derived/notifications/rows";
 import { useNotificationText } from "@/derived/notifications/texts";
@@ -13,7 +13,6 @@ import { isStrayClick } from "@/ui/stray-click";
 import { InviteActions } from "./InviteActions";
 import { NotificationAvatar } from "./NotificationAvatar";
 import { NotificationSentence } from "./NotificationSentence";
-import { usePassFocusOn } from "./use-pass-focus-on";
 
 type Props = {
   row: NotificationRow;
@@ -26,8 +25,6 @@ type Props = {
 export const NotificationItem = memo(function NotificationItem({ row, onOpened, onDelete }: Props) {
   const t = useTranslate();
   const textId = useId();
-  const box = useRef<HTMLDivElement>(null);
-  usePassFocusOn(box);
   const { notification, chat } = row;
   const { isRead, updatedAtMs } = notification;
   const { body, quote } = useNotificationText(row);
@@ -43,9 +40,12 @@ export const NotificationItem = memo(function NotificationItem({ row, onOpened, 
   };
   return (
     <div
-      ref={box}
       data-slot="notification-item"
-      className="group/item relative flex min-h-14 items-center gap-3 rounded-xl p-2 hover:bg-tint-hover"
+      className={cn(
+        "group/item relative flex min-h-14 items-center gap-3 rounded-xl p-2 hover:bg-tint-hover",
+        // Where words wouldn't fit beside the answers, those stand below.
+        isInvite && "flex-wrap justify-end",
+      )}
     >
       {/* Under everything, so that the whole row can be pressed. */}
       <button
@@ -60,13 +60,16 @@ export const NotificationItem = memo(function NotificationItem({ row, onOpened, 
       <span
         id={textId}
         aria-hidden="true"
-        className="pointer-events-none relative flex min-w-0 flex-1 flex-col"
+        className={cn(
+          "pointer-events-none relative flex min-w-0 flex-1 flex-col",
+          isInvite && "min-w-32",
+        )}
       >
         <span
           className={cn(
             "text-pretty break-words text-sm",
             // Whoever answers has to read to the end what is asked.
-            isInvite ? "line-clamp-4" : "line-clamp-2",
+            !isInvite && "line-clamp-2",
             isRead ? "text-foreground/90" : "font-semibold",
           )}
         >

@@ -53,7 +53,7 @@ function EntryButton({ entry, active = false, className, children, ...props }: I
         {...props}
       >
         {Icon && <Icon />}
-        <span className="flex-1 truncate">{label}</span>
+        <span className="line-clamp-2 min-w-0 flex-1 break-words leading-tight">{label}</span>
         {!comingSoon && <NavCountBadge count={badge} active={active} />}
         {children}
       </button>

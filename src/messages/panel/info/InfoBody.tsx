@@ -37,7 +37,9 @@ export const InfoBody = memo(function InfoBody({ chatId, tab }: Props) {
   const tabs = useValue(infoTabs).filter(
     ({ isOfGroups, isForMembers }) => !(isOfGroups && isPersonal) && (isMember || !isForMembers),
   );
-  const activeId = tab ?? (chat ? defaultInfoTab(chat, isMember) : null);
+  // An address may name a tab that this chat doesn't have.
+  const wanted = tabs.find(({ id }) => id === tab);
+  const activeId = wanted?.id ?? (chat ? defaultInfoTab(chat, isMember) : null);
   const active = tabs.find(({ id }) => id === activeId);
   const target = chatRefOf(chat);
   return (

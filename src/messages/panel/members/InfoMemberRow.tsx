@@ -97,7 +97,7 @@ function RoleBadge({ role }: { role: ChatRole }) {
   return (
     <span
       style={{ "--c": roleColor(role.color) ?? "currentColor" } as CSSProperties}
-      className="ink my-0.5 truncate rounded-sm bg-[color-mix(in_srgb,var(--c)_15%,transparent)] px-1.5 text-2xs leading-4"
+      className="ink my-0.5 truncate rounded-sm ink-ground px-1.5 text-2xs leading-4"
     >
       {role.name}
     </span>
