@@ -2,20 +2,25 @@ import { isCoarsePointer } from "@/ui/pointer";
 
 /** A parent on the way up from a place, and what stood there beside the child that leads to it. */
 type Step = {
-  readonly parent: Element;
+  readonly parent: HTMLElement;
   readonly child: Element;
   readonly next: Element | null;
   readonly previous: Element | null;
 };
 
-type Place = { readonly element: HTMLElement; readonly way: readonly Step[] };
+type Place = {
+  readonly element: HTMLElement;
+  readonly way: readonly Step[];
+  /** The focus went from here to nowhere, as after a click beside everything. */
+  readonly isLeft?: boolean;
+};
 
 /**
- * Where the keyboard focus has been, newest last; null stands for "nowhere". When an overlay or a part
- * of the page goes, the focus goes back to the newest place that still exists: the row of a menu that
- * opened a dialog is gone by then, the button that opened the menu isn't.
+ * Where the keyboard focus has been, newest last. When an overlay or a part of the page goes, the focus
+ * goes back to the newest place that still exists: the row of a menu that opened a dialog is gone by
+ * then, the button that opened the menu isn't.
  */
-let trail: (Place | null)[] = [];
+let trail: readonly Place[] = [];
 const maxLength = 50;
 
 function wayUpFrom(element: Element): Step[] {
@@ -51,17 +56,23 @@ function stillThere(place: Place): Place | undefined {
   if (place.element.isConnected) return place;
   for (const step of place.way) {
     if (!step.parent.isConnected) continue;
+    if (place.isLeft) return { ...placeAt(step.parent), isLeft: true };
     const heir = controlIn(step.next, step) ?? controlIn(step.previous, step);
     if (heir) return placeAt(heir);
   }
 }
 
-const knownPlaces = (): (Place | null)[] =>
-  trail.flatMap((past) => (past ? (stillThere(past) ?? []) : [past]));
+/** Also of what has gone out of it meanwhile. */
+const isIn = (part: Element, { element, way }: Place): boolean =>
+  part.contains(element) || way.some(({ parent }) => parent === part);
 
-function visit(element: HTMLElement | null): void {
-  const others = knownPlaces().filter((past) => past === null || past.element !== element);
-  trail = [...others, element && placeAt(element)].slice(-maxLength);
+/** The places that are left, without those in a part that goes. */
+const placesOutside = (part?: Element): Place[] =>
+  trail.flatMap((past) => (part && isIn(part, past) ? [] : (stillThere(past) ?? [])));
+
+function visit(place: Place): void {
+  const others = placesOutside().filter((past) => past.element !== place.element);
+  trail = [...others, place].slice(-maxLength);
 }
 
 /** Sees what has the focus go out of the page, with whatever it stands in. */
@@ -81,7 +92,8 @@ function watch(element: HTMLElement): void {
  */
 function goOnAfterLoss(): void {
   const last = trail.at(-1);
-  if (!last || last.element.isConnected || document.activeElement !== document.body) return;
+  if (!last || last.isLeft || last.element.isConnected || document.activeElement !== document.body)
+    return;
   loss?.disconnect();
   const heir = stillThere(last);
   if (heir) {
@@ -98,17 +110,16 @@ function goOnAfterLoss(): void {
 if (typeof document !== "undefined") {
   document.addEventListener("focusin", ({ target }) => {
     if (!(target instanceof HTMLElement)) return;
-    visit(target);
+    visit(placeAt(target));
     watch(target);
   });
   document.addEventListener("focusout", (event) => {
-    if (event.relatedTarget) return;
-    const left = event.target as Element;
-    // A button that is off after its press, or a step that is done, says nothing about the page below.
-    if (left.closest("[role=dialog], [role=alertdialog]")) return;
+    const left = event.target;
+    if (event.relatedTarget || !(left instanceof HTMLElement)) return;
     // Some browsers also report the removal of the focused element: that isn't a choice.
     queueMicrotask(() => {
-      if (left.isConnected && document.activeElement === document.body) visit(null);
+      if (!left.isConnected || document.activeElement !== document.body) return;
+      visit({ ...placeAt(left), isLeft: true });
     });
   });
 }
@@ -129,8 +140,9 @@ export function returnFocus(closed: Element): void {
   // Whoever has the focus now got it after the overlay: it stays there.
   const active = document.activeElement;
   if (active && active !== document.body && !closed.contains(active)) return;
-  const place = knownPlaces().findLast((past) => past === null || !closed.contains(past.element));
-  const next = place === undefined ? whereToGoOn() : place?.element;
+  const place = placesOutside(closed).at(-1);
+  if (place?.isLeft) return;
+  const next = place?.element ?? whereToGoOn();
   if (next instanceof HTMLElement) next.focus({ preventScroll: true });
 }
 
@@ -141,12 +153,10 @@ const begins = (element: Element): boolean =>
 
 /** Back to the newest place outside of a part that goes. */
 function goBack(leaving?: Element): void {
-  const place = knownPlaces().findLast(
-    (past) =>
-      past === null ||
-      !(leaving?.contains(past.element) || past.element.closest("[inert]") || begins(past.element)),
+  const place = placesOutside(leaving).findLast(
+    ({ element, isLeft }) => isLeft || !(element.closest("[inert]") || begins(element)),
   );
-  place?.element.focus({ preventScroll: true });
+  if (!place?.isLeft) place?.element.focus({ preventScroll: true });
 }
 
 /** A part of the page begins to go: nobody reaches it any more, and who was in it goes back. */
