@@ -6,6 +6,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 
@@ -13,6 +14,7 @@ const shownMs = 5000;
 
 /** Words that are only read by whoever presses them, for a moment. */
 export function Spoiler({ children }: { children: ReactNode }) {
+  const hidden = useTranslate()("ulmera.middle.list.hiddenText");
   const [isShown, setShown] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -36,7 +38,7 @@ export function Spoiler({ children }: { children: ReactNode }) {
       tabIndex={0}
       aria-expanded={isShown}
       // Read aloud, the words would be out.
-      aria-label={isShown ? undefined : "…"}
+      aria-label={isShown ? undefined : hidden}
       onClickCapture={reveal}
       onKeyDown={pressKey}
       className={cn(
