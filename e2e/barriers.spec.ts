@@ -27,7 +27,7 @@ const open = (browser: Browser, options: object) =>
 /** Something of every kind, from somebody with a role whose colour is hard to read. */
 async function fillChat(): Promise<void> {
   const { chat } = service.as(anna);
-  const { role } = await chat.upsertRole({ chatId, name: "Cook", color: 0x1abc9c });
+  const { role } = await chat.upsertRole({ chatId, name: "Cook", color: 11 });
   const roleIds = role?.id ? [role.id] : [];
   await chat.assignRoles({ chatId, userId: uuidFromString(boris.id), roleIds });
   const options = [{ text: "Forest" }, { text: "Sea" }];
