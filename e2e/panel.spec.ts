@@ -1,11 +1,10 @@
-import { isDeepStrictEqual } from "node:util";
-import { type Browser, expect, type Locator, type Page } from "@playwright/test";
+import { type Browser, expect, type Page } from "@playwright/test";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { refuse } from "../service/core/refusals";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
-import { messageOf, openChatAs, phone } from "./testing/app-page";
+import { messageOf, openChatAs, phone, restingPlace } from "./testing/app-page";
 import { type Content, meetInHikes, send } from "./testing/hikes";
 import { storePhoto } from "./testing/stored-file";
 import { test } from "./testing/test";
@@ -43,18 +42,6 @@ async function bringCrowd(size: number): Promise<void> {
     const user = await service.createUser({ name: `Member ${place}`, handle: `member_${place}` });
     await service.as(user).chat.joinChat({ chatId });
   }
-}
-
-/** The way to a message ends gently: where it stands once it moves no more. */
-async function restingPlace(message: Locator) {
-  let place: Awaited<ReturnType<Locator["boundingBox"]>> = null;
-  const moves = async () => {
-    const before = place;
-    place = await message.boundingBox();
-    return !isDeepStrictEqual(place, before);
-  };
-  await expect.poll(moves).toBe(false);
-  return place;
 }
 
 test("people talk in a thread, and the chat beside it stays where it is", async ({ browser }) => {

@@ -1,4 +1,11 @@
-import { type Browser, type BrowserContextOptions, expect, type Page } from "@playwright/test";
+import { isDeepStrictEqual } from "node:util";
+import {
+  type Browser,
+  type BrowserContextOptions,
+  expect,
+  type Locator,
+  type Page,
+} from "@playwright/test";
 import type { TestService, TestUser } from "../../service/testing";
 import { toSessionRecord } from "../../src/identity/session/session-record";
 
@@ -62,3 +69,15 @@ export async function openChatAs(
 
 export const messageOf = (page: Page, msgId: bigint) =>
   page.locator(`[data-middle-message-id="${msgId}"]`);
+
+/** The way to a message ends gently: where it stands once it moves no more. */
+export async function restingPlace(message: Locator) {
+  let place: Awaited<ReturnType<Locator["boundingBox"]>> = null;
+  const moves = async () => {
+    const before = place;
+    place = await message.boundingBox();
+    return !isDeepStrictEqual(place, before);
+  };
+  await expect.poll(moves).toBe(false);
+  return place;
+}

@@ -15,7 +15,8 @@ export type History = {
   readonly isPaging: Readable<boolean>;
   loadOlder(): void;
   loadNewer(): void;
-  jumpToTail(): void;
+  /** Whether the newest messages are on screen then. */
+  jumpToTail(): Promise<boolean>;
   /** Whether the message is on screen then. */
   loadAround(msgId: bigint): Promise<boolean>;
 };
@@ -46,7 +47,7 @@ function createHistory(timelineId: string): History {
     isPaging,
     loadOlder: () => loadPage("before", 0),
     loadNewer: () => loadPage("after", -1),
-    jumpToTail: () => void run(() => timeline.open(timelineId, { toTail: true })),
+    jumpToTail: () => run(() => timeline.open(timelineId, { toTail: true })),
     loadAround: (anchorMsgId) => {
       const query = { direction: "around", anchorMsgId, limit: aroundLimit } as const;
       return run(() => timeline.loadHistory(timelineId, query));

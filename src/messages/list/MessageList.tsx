@@ -20,16 +20,18 @@ import { ListRow } from "./ListRow";
 import { MessageArea } from "./MessageArea";
 import { NewMessageVoice } from "./NewMessageVoice";
 import { useOneStop } from "./one-stop";
-import { ListPlace } from "./place";
+import { type ListElements, ListPlace } from "./place";
 import { RowsFrame } from "./RowsFrame";
 import { StickyDate } from "./StickyDate";
+import { useAbsence } from "./use-absence";
 import { useDragSelection } from "./use-drag-selection";
 import { type FloatingEnds, useFloatingEnds } from "./use-floating-ends";
+import { useIdleGrowth } from "./use-idle-growth";
 import { useJump } from "./use-jump";
 import { useListEdges } from "./use-list-edges";
 import { useListOpening } from "./use-list-opening";
 import { usePostViews } from "./use-post-views";
-import { useAbsence, useCaughtUp, useReadAtOpening } from "./use-read-at-opening";
+import { useCaughtUp, useReadAtOpening } from "./use-read-at-opening";
 import { useReadMarks } from "./use-read-marks";
 import { useShownItems } from "./use-shown-items";
 import { useUnseen } from "./use-unseen";
@@ -51,8 +53,8 @@ export type MessageListProps = Omit<MessageViewProps, "isWide"> & {
   readonly hasNewer: boolean;
   readonly onLoadOlder: () => void;
   readonly onLoadNewer?: () => void;
-  /** Shows the newest part of the history, which isn't loaded. */
-  readonly onJumpToTail?: () => void;
+  /** Shows the newest part of the history, which isn't loaded. Answers whether that succeeded. */
+  readonly onJumpToTail?: () => Promise<boolean>;
   /** The message to go to, which is marked then. */
   readonly activeMessageId: bigint | null;
   /** Another one for every jump, also to the same message. */
@@ -109,8 +111,9 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
   const { timelineId, threadRootMsgId } = target;
   // Rows of their own have another place than those of the timeline.
   const key = props.rows ? null : listKey(target);
-  const [place] = useState(() => new ListPlace());
-  const [saved] = useState(() => (key === null ? undefined : savedScrollPosition(key)));
+  const [place] = useState(
+    () => new ListPlace(key === null ? undefined : savedScrollPosition(key)),
+  );
   const container = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const rowsElement = useRef<HTMLDivElement>(null);
@@ -130,7 +133,6 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
     isBroadcast,
     hasOlder,
     place,
-    saved,
     activeMessageId,
   });
   useCaughtUp(shown, hasNewer, () => setReadAtOpening(0n));
@@ -150,10 +152,10 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
       topSpace: spaces.top[0].current,
       bottomSpace: spaces.bottom[0].current,
     };
-    const detach = place.attach(elements as Parameters<ListPlace["attach"]>[0]);
+    const detach = place.attach(elements as ListElements);
     return () => {
       // Here the rows are still on the page.
-      if (place.hasStood && key !== null) saveScrollPosition(key, place.position);
+      if (key !== null) saveScrollPosition(key, place.opensAt);
       detach();
     };
   }, [place, key, spaces]);
@@ -161,7 +163,6 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
   useWritten(timelineId, place);
   const toEnd = useListOpening(shown, setShown, {
     place,
-    saved,
     isLoading,
     hasNewer,
     onJumpToTail: props.onJumpToTail,
@@ -182,6 +183,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
     onLoadNewer: props.onLoadNewer,
     onWindow: setWindow,
   });
+  useIdleGrowth(shown, place, setWindow);
 
   const lastMsgId = useRow(ulmera().stores.timelines, timelineId)?.lastMsgId ?? 0n;
   useReadMarks(shown, {

@@ -6,19 +6,24 @@ const longestAnimatedPx = 1200;
 const prefersStillness = () => matchMedia("(prefers-reduced-motion: reduce)").matches;
 
 /** Only one list moves by itself at a time. */
-let stopRunning: (() => void) | null = null;
+let running: { readonly container: HTMLElement; readonly stop: () => void } | null = null;
+
+/** Leaves a list where it is on its way; one that doesn't move by itself isn't concerned. */
+export function stopScroll(container: HTMLElement): void {
+  if (running?.container === container) running.stop();
+}
 
 /**
  * Scrolls until `measure` says 0: how many pixels the container still has to go. It is asked in
- * every frame, so rows and pictures that arrive on the way can't spoil the landing. Gives the
- * function that stops it; `onEnd` is called in any case, once.
+ * every frame, so rows and pictures that arrive on the way can't spoil the landing. `onEnd` is called
+ * in any case, once.
  */
 export function animateScroll(
   container: HTMLElement,
   measure: () => number,
-  onEnd: () => void = () => {},
-): () => void {
-  stopRunning?.();
+  onEnd: () => void,
+): void {
+  running?.stop();
   const whole = measure();
   const distance = clamp(whole, -longestAnimatedPx, longestAnimatedPx);
   const length = Math.abs(distance);
@@ -28,8 +33,7 @@ export function animateScroll(
   let frame = 0;
 
   const stop = () => {
-    if (stopRunning !== stop) return;
-    stopRunning = null;
+    running = null;
     cancelAnimationFrame(frame);
     onEnd();
   };
@@ -40,7 +44,6 @@ export function animateScroll(
     if (time < 1) frame = requestAnimationFrame(step);
     else stop();
   };
-  stopRunning = stop;
+  running = { container, stop };
   step(start);
-  return stop;
 }

@@ -177,3 +177,7 @@ export const indexOfMessage = (items: readonly MessageListItem[], msgId: bigint)
 
 export const indexOfKey = (items: readonly MessageListItem[], key: string): number =>
   items.findIndex((item) => item.key === key || rowsOfItem(item).some((row) => row.key === key));
+
+/** The newest message; 0 while the service has none of them. */
+export const newestIdOf = (items: readonly MessageListItem[]): bigint =>
+  items.flatMap(rowsOfItem).findLast(({ msgId }) => msgId > 0n)?.msgId ?? 0n;

@@ -2,17 +2,31 @@ import { clamp } from "@/lib/clamp";
 import { ValueStore } from "@/lib/store/value-store";
 import type { SavedPosition } from "@/shell/navigation/scroll-positions";
 import { startOfDay } from "@/text/dates";
-import { animateScroll } from "./animate-scroll";
+import { animateScroll, stopScroll } from "./animate-scroll";
+import { type Anchor, anchorsInView, dateInView } from "./rows-in-view";
+import { momentumMs, UserScroll } from "./user-scroll";
 import { LIST_WINDOW_METRICS } from "./window";
 
-/** A row that must not move, and how far below the top of the list it stands. */
-type Anchor = { readonly row: HTMLElement; readonly top: number };
+/**
+ * What a list is aiming for, one thing at a time:
+ *
+ * - `start`: the place where it opens, which is looked for until its messages are loaded.
+ * - `stay`: to keep in view what is there: at the very end the end, elsewhere the reader's rows.
+ * - `lostEnd`: the same, but it stood at the end when messages went missing there. It goes back to the
+ *   end once they have come.
+ * - `end`: the end of the chat. The user asked for it, and it has to be loaded or drawn first.
+ * - `message`: a message that it is gliding to.
+ *
+ * Whatever it reaches, it stays there. It also stays where the user moves it, but an end that they
+ * asked for still comes, unless it can't be loaded: it takes the place of what they look at meanwhile.
+ * When other rows replace all that stood there, the list looks for its start again.
+ */
+type Aim = "start" | "stay" | "lostEnd" | "end" | "message";
 
-const maxAnchors = 4;
-/** After a turn of the wheel the page still moves for a moment. */
-const momentumMs = 150;
+/** The end is in view, but for what rounding leaves. */
+const atEndPx = 2;
+/** The browser itself keeps rows in place, also while the list is moving. */
 const holdsRows = globalThis.CSS?.supports("overflow-anchor", "auto") ?? false;
-const scrollKeys = ["ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End", " "];
 
 /** The elements of a list that its place is measured by. */
 export type ListElements = {
@@ -38,80 +52,93 @@ export class ListPlace {
   readonly isAway = new ValueStore(false);
   /** There is room for everybody to stand on the left. */
   readonly isWide = new ValueStore(false);
-  /** New messages are followed: the list stands near its end, and that is the chat's. */
-  follows = true;
-  /** The end of the list itself is in view, and nothing newer is hidden or missing. */
-  isTail = true;
-  /** The user asked for the end of the chat, which has to be loaded or drawn first. */
-  wantsEnd = false;
   /** By random id: what the user has sent, on its way or arrived, and hasn't left again since. */
   readonly written = new Set<string>();
-  /** The list has been where it opens. */
-  hasStood = false;
-  /** The user moved the list since it opened. */
-  wasMoved = false;
+  #aim: Aim = "start";
+  #opensAt: SavedPosition;
+  #hasOpened = false;
+  /** The last row drawn is the chat's newest: nothing newer is hidden or missing. */
+  #isTail = true;
+  readonly #userScroll = new UserScroll();
   #elements: ListElements | null = null;
-  /** The list is at the very end, and stays there whatever changes its size. */
-  #isGlued = true;
-  /**
-   * The list stood at the end until messages went missing there. Once they have come, it returns to it.
-   */
-  #lostEnd = false;
+  // As last measured.
   #anchors: readonly Anchor[] = [];
   #distance = 0;
   #size = "";
-  #isHeld = false;
-  #scrollsUntil = 0;
-  #stopJump: (() => void) | null = null;
+
+  /** With the `opensAt` of the last time. */
+  constructor(opensAt: SavedPosition = { dist: 0 }) {
+    this.#opensAt = opensAt;
+  }
 
   attach(elements: ListElements): () => void {
     this.#elements = elements;
     const { container, content } = elements;
     const ending = new AbortController();
-    const options = { passive: true, signal: ending.signal };
-    const drag = () => {
-      this.#isHeld = true;
-      this.#userMoves();
-    };
-    // A finger that only tapped moved nothing, though what it pressed may grow.
-    const letGo = () => {
-      if (!this.#isHeld) return;
-      this.#isHeld = false;
-      this.#userMoves();
-    };
-    container.addEventListener("scroll", () => this.#scrolled(), options);
-    container.addEventListener("wheel", () => this.#userMoves(), options);
-    container.addEventListener("touchmove", drag, options);
-    container.addEventListener("touchend", letGo, options);
-    container.addEventListener("touchcancel", letGo, options);
-    container.addEventListener("pointerdown", ({ target }) => {
-      // Nothing but the scroll bar lies in the container itself.
-      if (target === container) this.#userMoves();
-    });
-    container.addEventListener("keydown", ({ key, target }) => {
-      if (scrollKeys.includes(key) && target === container) this.#userMoves();
-    });
+    const { signal } = ending;
+    container.addEventListener("scroll", () => this.#scrolled(), { passive: true, signal });
+    this.#userScroll.watch(container, signal, () => this.#userMoves());
     const observer = new ResizeObserver(() => this.settle());
     observer.observe(container);
     observer.observe(content);
     return () => {
       ending.abort();
       observer.disconnect();
-      this.#stopJump?.();
+      stopScroll(container);
       this.#elements = null;
     };
   }
 
+  get aim(): Aim {
+    return this.#aim;
+  }
+
+  /** The list has stood where it opens, though it may be opening anew. */
+  get hasOpened(): boolean {
+    return this.#hasOpened;
+  }
+
+  /** New messages are followed: the list stands near its end, and that is the chat's. */
+  get follows(): boolean {
+    const isNear = this.#distance <= LIST_WINDOW_METRICS.nearEndPx;
+    return this.#aim !== "message" && this.#isTail && isNear;
+  }
+
   get isScrolling(): boolean {
-    return this.#isHeld || performance.now() < this.#scrollsUntil;
+    return this.#userScroll.isRunning;
+  }
+
+  /** Where the list opens the next time, or when other rows replace all that stand here. */
+  get opensAt(): SavedPosition {
+    if (this.#aim === "start") return this.#opensAt;
+    if (this.#aim === "lostEnd") return { dist: 0 };
+    const [anchor] = this.#anchors;
+    return {
+      dist: this.#isTail ? this.#distance : Number.POSITIVE_INFINITY,
+      anchorKey: anchor?.row.dataset.mlrow,
+      anchorTop: anchor?.top,
+    };
+  }
+
+  /** Other rows have replaced all that stood here. */
+  openAnew(): void {
+    if (this.#aim !== "stay" && this.#aim !== "lostEnd") return;
+    this.#opensAt = this.opensAt;
+    this.#aim = "start";
+  }
+
+  /** The list stands where it opens, and all is loaded that could change that. */
+  finishOpening(): void {
+    this.#hasOpened = true;
+    if (this.#aim === "start") this.#stay();
   }
 
   /** What stands at the end changed: it is the chat's own end, or something newer is missing. */
   setTail(isTail: boolean): void {
-    if (isTail === this.isTail) return;
-    this.isTail = isTail;
-    if (!isTail) this.#lostEnd ||= this.hasStood && this.follows;
-    if (isTail && this.#lostEnd) this.toEnd();
+    if (isTail === this.#isTail) return;
+    if (this.#aim === "stay" && this.follows) this.#aim = "lostEnd";
+    this.#isTail = isTail;
+    if (isTail && this.#aim === "lostEnd") this.toEnd();
     else this.#measure();
   }
 
@@ -141,6 +168,14 @@ export class ListPlace {
     return { root, top: this.topInset, bottom: this.#bottomInset };
   }
 
+  get topInset(): number {
+    return this.#elements?.topSpace.offsetHeight ?? 0;
+  }
+
+  get #bottomInset(): number {
+    return this.#elements?.bottomSpace.offsetHeight ?? 0;
+  }
+
   /** Runs at once, or after the list has come to rest where the browser can't hold moving rows. */
   whenStill(work: () => void): void {
     if (holdsRows || !this.isScrolling) work();
@@ -151,38 +186,25 @@ export class ListPlace {
   capture(): readonly Anchor[] {
     const { container, rows } = this.#elements ?? {};
     if (!container || !rows) return [];
-    const listTop = container.getBoundingClientRect().top;
-    const viewTop = listTop + this.topInset;
-    const children = rows.children as HTMLCollectionOf<HTMLElement>;
-    const anchors: Anchor[] = [];
-    const add = (row: HTMLElement | undefined) => {
-      if (!row?.dataset.mldate) return;
-      anchors.push({ row, top: row.getBoundingClientRect().top - listTop });
-    };
-    // The first row drawn may lose its sender's name when the one before it is drawn too.
-    const first = Math.max(1, firstBelow(children, viewTop));
-    for (let at = first; at < children.length && anchors.length < maxAnchors; at++) {
-      add(children[at]);
-    }
-    if (anchors.length === 0) add(children[Math.min(first, children.length) - 1]);
-    this.#anchors = anchors;
-    return anchors;
+    this.#anchors = anchorsInView(rows.children, container, this.topInset);
+    return this.#anchors;
   }
 
-  /** Puts the reader's rows back if anything moved them. */
+  /** Keeps the end in view, or puts the reader's rows back if anything moved them. */
   restore(anchors: readonly Anchor[]): void {
-    const { container } = this.#elements ?? {};
-    if (!container) return;
-    if (this.#stopJump === null) {
-      if (this.#isGlued && !this.isScrolling) this.#writeEnd();
-      else this.#putBack(container, anchors);
+    const isAtEnd = this.follows && this.#distance <= atEndPx;
+    if (isAtEnd && !this.isScrolling) {
+      this.placeAtEnd();
+      return;
     }
+    if (this.#aim !== "message") this.#putBack(anchors);
     this.#measure();
   }
 
-  #putBack(container: HTMLElement, anchors: readonly Anchor[]): void {
+  #putBack(anchors: readonly Anchor[]): void {
+    const { container } = this.#elements ?? {};
     const anchor = anchors.find(({ row }) => row.isConnected);
-    if (!anchor) return;
+    if (!container || !anchor) return;
     const listTop = container.getBoundingClientRect().top;
     const moved = anchor.row.getBoundingClientRect().top - listTop - anchor.top;
     if (Math.abs(moved) > (this.isScrolling ? 1.5 : 0.5)) container.scrollTop += moved;
@@ -192,29 +214,42 @@ export class ListPlace {
   readonly settle = (): void => {
     // The browser's own correction may come as a scroll before the news of the new size.
     const isResized = this.#currentSize() !== this.#size;
-    if (isResized && this.hasStood && !this.isScrolling) this.restore(this.#anchors);
+    if (isResized && this.#aim !== "start" && !this.isScrolling) this.restore(this.#anchors);
     else this.#measure();
   };
 
+  /** The user asked for the end of the chat, which has to be loaded or drawn first. */
+  awaitEnd(): void {
+    this.#stopMoving();
+    this.#aim = "end";
+  }
+
+  /** It can't be loaded. */
+  giveUpEnd(): void {
+    if (this.#aim === "end") this.#aim = "stay";
+  }
+
   /** To the very end of what is drawn. It stays there while pictures and the composer find their size. */
   toEnd(): void {
-    this.#stopJump?.();
-    // Momentum from before would keep it from that.
-    this.#scrollsUntil = 0;
-    this.#lostEnd = !this.isTail;
-    this.#writeEnd();
-    this.#isGlued = this.isTail;
+    this.#stopMoving();
+    this.placeAtEnd();
+    this.#stay();
+  }
+
+  /** Shows the end of what is drawn. */
+  placeAtEnd(): void {
+    const { container } = this.#elements ?? {};
+    if (container) container.scrollTop = container.scrollHeight;
     this.#measure();
   }
 
-  /** Puts a row so far below what floats over the top. Says how much too low it still stands. */
+  /** Shows a row so far below the top of the list. Says how much too low it still stands. */
   placeRow(row: HTMLElement, top: number): number {
     const { container } = this.#elements ?? {};
     if (!container) return 0;
     const distance = () =>
       row.getBoundingClientRect().top - container.getBoundingClientRect().top - top;
     container.scrollTop += distance();
-    this.#isGlued = false;
     this.#measure();
     return distance();
   }
@@ -224,12 +259,7 @@ export class ListPlace {
     const { container } = this.#elements ?? {};
     if (!container) return;
     const marginPx = 24;
-    this.written.clear();
-    this.follows = false;
-    this.#isGlued = false;
-    this.#lostEnd = false;
-    this.#scrollsUntil = 0;
-    this.#animate(() => {
+    const measure = () => {
       const list = container.getBoundingClientRect();
       const { top, height } = bubble.getBoundingClientRect();
       const viewTop = list.top + this.topInset;
@@ -238,56 +268,39 @@ export class ListPlace {
       const { scrollTop, scrollHeight, clientHeight } = container;
       // The ends of the list are as far as it goes.
       return clamp(top - wanted, -scrollTop, scrollHeight - clientHeight - scrollTop);
-    });
-  }
-
-  /** For the next time that this list is opened. */
-  get position(): SavedPosition {
-    const [anchor] = this.#anchors;
-    return {
-      dist: this.isTail ? this.#distance : Number.POSITIVE_INFINITY,
-      anchorKey: anchor?.row.dataset.mlrow,
-      anchorTop: anchor?.top,
     };
-  }
-
-  get topInset(): number {
-    return this.#elements?.topSpace.offsetHeight ?? 0;
-  }
-
-  get #bottomInset(): number {
-    return this.#elements?.bottomSpace.offsetHeight ?? 0;
-  }
-
-  #animate(measure: () => number): void {
-    const { container } = this.#elements ?? {};
-    if (!container) return;
-    let hasEnded = false;
-    const stop = animateScroll(container, measure, () => {
-      hasEnded = true;
-      this.#stopJump = null;
+    this.#stopMoving();
+    this.written.clear();
+    this.#aim = "message";
+    animateScroll(container, measure, () => {
+      this.#aim = "stay";
       this.#measure();
     });
-    if (!hasEnded) this.#stopJump = stop;
+  }
+
+  /** Neither the user's last push nor a way to a message goes on. */
+  #stopMoving(): void {
+    this.#userScroll.end();
+    if (this.#elements) stopScroll(this.#elements.container);
+  }
+
+  /** At an end that isn't the chat's it waits for the rest. */
+  #stay(): void {
+    this.#aim = this.#isTail || this.#distance > atEndPx ? "stay" : "lostEnd";
   }
 
   #scrolled(): void {
-    // Momentum goes on for as long as the list moves.
-    if (this.isScrolling) this.#scrollsUntil = performance.now() + momentumMs;
+    this.#userScroll.goOn();
     this.settle();
   }
 
   #userMoves(): void {
-    this.wasMoved = true;
+    const { container, rows } = this.#elements ?? {};
+    // Nobody moves what isn't there yet.
+    if (!container || !rows?.hasChildNodes()) return;
+    stopScroll(container);
     this.written.clear();
-    this.#lostEnd = false;
-    this.#scrollsUntil = performance.now() + momentumMs;
-    this.#stopJump?.();
-  }
-
-  #writeEnd(): void {
-    const { container } = this.#elements ?? {};
-    if (container) container.scrollTop = container.scrollHeight;
+    if (this.#aim !== "end") this.#aim = "stay";
   }
 
   #currentSize(): string {
@@ -301,10 +314,6 @@ export class ListPlace {
     this.#size = this.#currentSize();
     const { scrollHeight, clientHeight, scrollTop } = container;
     this.#distance = Math.max(0, scrollHeight - clientHeight - scrollTop);
-    if (this.#stopJump === null) {
-      this.follows = this.isTail && this.#distance <= LIST_WINDOW_METRICS.nearEndPx;
-      this.#isGlued = this.isTail && this.#distance <= 2;
-    }
     this.isAway.set(!this.follows);
     this.isWide.set(container.clientWidth >= LIST_WINDOW_METRICS.wideFromPx);
     this.capture();
@@ -312,37 +321,4 @@ export class ListPlace {
     // The same for all messages of a day.
     this.stickyDate.set(date === null ? null : startOfDay(new Date(date)));
   }
-}
-
-/** The first of the rows that begins at this height or below it. */
-function firstBelow(rows: HTMLCollection, y: number): number {
-  let [low, high] = [0, rows.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((rows[middle] as Element).getBoundingClientRect().top < y) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
-
-/** What stands in the middle of the list, where the label of the day would cover it. */
-const isCentred = (kind = ""): boolean => ["date", "service", "unread"].includes(kind);
-
-/** The day of the first message in view, unless something stands in the way of its label. */
-function dateInView(rows: HTMLCollection, container: HTMLElement, inset: number): number | null {
-  const viewTop = container.getBoundingClientRect().top + inset;
-  const first = Math.max(0, firstBelow(rows, viewTop) - 1);
-  let date: number | null = null;
-  for (let at = first; at < rows.length; at++) {
-    const row = rows[at] as HTMLElement;
-    const { top, bottom } = row.getBoundingClientRect();
-    if (bottom <= viewTop) continue;
-    const { mlkind, mldate } = row.dataset;
-    const isInBand = top < viewTop + LIST_WINDOW_METRICS.stickyBandPx;
-    if (isInBand && isCentred(mlkind)) return null;
-    date ??= mldate ? Number(mldate) : null;
-    if (date === null && mlkind === "date") return null;
-    if (date !== null && !isInBand) break;
-  }
-  return date;
 }

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import type { ListPlace } from "./place";
 import type { ShownItems } from "./use-shown-items";
-import { down, grown, LIST_WINDOW_METRICS, type ListWindow, up } from "./window";
+import { down, LIST_WINDOW_METRICS, type ListWindow, up } from "./window";
 
 type Options = {
   readonly place: ListPlace;
@@ -18,7 +18,7 @@ type Options = {
 };
 
 /** Brings in what comes next before the user reaches it: rows that are loaded, else new ones. */
-export function useListEdges({ items, window, isOpened }: ShownItems, options: Options): void {
+export function useListEdges({ items, window }: ShownItems, options: Options): void {
   const { place, container, top, bottom, isBusy, hasOlder, hasNewer, onWindow } = options;
 
   const reach = useEffectEvent((edge: Element) => {
@@ -45,27 +45,4 @@ export function useListEdges({ items, window, isOpened }: ShownItems, options: O
     for (const edge of [top, bottom]) if (edge.current) observer.observe(edge.current);
     return () => observer.disconnect();
   }, [place, items, window, isBusy, hasOlder, hasNewer, container, top, bottom]);
-
-  const grow = useEffectEvent((next: ListWindow) => onWindow(next));
-  useEffect(() => {
-    const next = isOpened ? grown(window, items.length) : null;
-    if (!next) return;
-    let cancel = () => {};
-    const frame = requestAnimationFrame(() => {
-      cancel = whenIdle(() => place.whenStill(() => grow(next)));
-    });
-    return () => {
-      cancelAnimationFrame(frame);
-      cancel();
-    };
-  }, [place, items, window, isOpened]);
-}
-
-function whenIdle(work: () => void): () => void {
-  if (typeof requestIdleCallback !== "function") {
-    const timer = setTimeout(work, 16);
-    return () => clearTimeout(timer);
-  }
-  const idle = requestIdleCallback(work, { timeout: LIST_WINDOW_METRICS.idleWaitMs });
-  return () => cancelIdleCallback(idle);
 }

@@ -5,7 +5,7 @@ import type { ListPlace } from "./place";
 import { readMark } from "./read-mark";
 import { watchSeen } from "./seen";
 import type { ShownItems } from "./use-shown-items";
-import { useUserActs } from "./use-unseen";
+import { useUserActs } from "./use-user-acts";
 
 const flushAfterMs = 300;
 
@@ -40,7 +40,7 @@ export function useReadMarks({ items, window, isOpened }: ShownItems, options: O
     if (place.view.root.closest("[inert]")) return;
     const mark = readMark({
       seenId: seenId.current,
-      tailId: place.follows && place.hasStood ? tailId : null,
+      tailId: place.follows ? tailId : null,
       reportedId: reportedId.current,
       lastReadMsgId,
     });

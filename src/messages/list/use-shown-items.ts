@@ -1,6 +1,5 @@
 import { useMemo, useState } from "react";
 import type { MessageRow } from "@/derived/messages/message-row";
-import type { SavedPosition } from "@/shell/navigation/scroll-positions";
 import {
   buildListItems,
   indexOfMessage,
@@ -12,6 +11,7 @@ import { endsWithWritten } from "./use-written";
 import {
   afterChange,
   chooseInitialListMode,
+  type InitialMode,
   initialListWindow,
   initialWindow,
   type ListWindow,
@@ -48,7 +48,6 @@ function useItems(
 
 type Options = ListItemOptions & {
   readonly place: ListPlace;
-  readonly saved: SavedPosition | undefined;
   readonly activeMessageId: bigint | null;
 };
 
@@ -61,18 +60,21 @@ export function useShownItems(rows: readonly MessageRow[], options: Options) {
   return [shown, setShown] as const;
 }
 
+/** Where a list opens: with the user's own words, whatever is unread before them. Null while it's empty. */
+export const startOf = (items: readonly MessageListItem[], place: ListPlace): InitialMode | null =>
+  endsWithWritten(items, place) ? { mode: "bottom" } : chooseInitialListMode(items, place.opensAt);
+
 function withItems(
   shown: ShownItems,
   items: readonly MessageListItem[],
-  { place, saved, activeMessageId }: Options,
+  { place, activeMessageId }: Options,
 ): ShownItems {
   const moved = afterChange(shown.window, shown.items, items, place.follows);
   if (moved) return { ...shown, items, window: moved };
   // The first ones, or another part of the history.
-  if (place.wantsEnd) return { ...nothing, items };
+  if (place.aim === "end") return { ...nothing, items };
   const target = activeMessageId === null ? -1 : indexOfMessage(items, activeMessageId);
   if (target >= 0) return { ...nothing, items, window: windowAround(target, items.length) };
-  if (endsWithWritten(items, place)) return { ...nothing, items };
-  const endOffset = initialListWindow(items, chooseInitialListMode(items, saved));
+  const endOffset = initialListWindow(items, startOf(items, place));
   return { ...nothing, items, window: { ...initialWindow, endOffset } };
 }

@@ -1,30 +1,13 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import type { MessageViewProps } from "@/shell/slots/message-bubble";
-import { type MessageListItem, rowsOfItem } from "./items";
-import { newestIdOf } from "./use-read-at-opening";
+import { type MessageListItem, newestIdOf, rowsOfItem } from "./items";
 import type { ShownItems } from "./use-shown-items";
-
-const signsOfUser = ["keydown", "pointerdown", "pointermove", "wheel", "touchstart"] as const;
-
-/** Calls back whenever somebody touches the keyboard, the mouse or the screen. */
-export function useUserActs(onAct: () => void): void {
-  const act = useEffectEvent((event: Event) => {
-    // What moves under a resting pointer makes moves of its own.
-    const isStill = event instanceof PointerEvent && event.type === "pointermove";
-    if (!isStill || event.movementX !== 0 || event.movementY !== 0) onAct();
-  });
-  useEffect(() => {
-    const ending = new AbortController();
-    const options = { capture: true, passive: true, signal: ending.signal };
-    for (const type of signsOfUser) window.addEventListener(type, (event) => act(event), options);
-    return () => ending.abort();
-  }, []);
-}
+import { useUserActs } from "./use-user-acts";
 
 type Known = {
   readonly items: readonly MessageListItem[];
-  /** The newest of the timeline, which may not have been loaded: own words lead there all the same. */
+  /** The newest of the timeline. It may not be loaded, but whoever writes is led past it. */
   readonly lastMsgId?: bigint;
 };
 

@@ -61,6 +61,7 @@ test.each<[string, ListWindow, [number, number], boolean, (number | undefined)[]
   ["an older page", { endOffset: 30, size: 24 }, [-40, 100], false, [47, 70]],
   ["the last one shown is gone", { endOffset: 0, size: 24 }, [1, 98], false, [75, 98]],
   ["another part of the history", { endOffset: 0, size: 24 }, [500, 600], false, null],
+  ["another part of the same day", { endOffset: 0, size: 180 }, [500, 600], false, null],
 ])("after %s", (_, window, [first, last], follows, expected) => {
   const now = itemsOf(first, last);
   expect(shown(afterChange(window, itemsOf(1, 100), now, follows), now)).toEqual(expected);

@@ -69,7 +69,8 @@ export const tailWindow = ({ size }: ListWindow): ListWindow => ({
 
 /**
  * The window after the items changed. A list that follows its end takes in what is new there; any
- * other ends where it did, however much came behind or in front. Null when nothing is left of it.
+ * other ends where it did, however much came behind or in front. Null when none of its messages is
+ * left; another part of the same day begins with the same date.
  */
 export function afterChange(
   window: ListWindow,
@@ -83,7 +84,8 @@ export function afterChange(
   if (isEndSame) return window;
   const places = new Map(now.map(({ id }, index) => [id, index]));
   for (let index = end - 1; index >= start; index--) {
-    const place = places.get(before[index]?.id ?? "");
+    const item = before[index];
+    const place = item && "row" in item ? places.get(item.id) : undefined;
     if (place === undefined) continue;
     const hidden = now.length - place - 1;
     return follows
@@ -112,16 +114,21 @@ export function chooseInitialListMode(
   return divider ? { mode: "unread", rowKey: divider.key } : { mode: "bottom" };
 }
 
+/** The item that a list opens with; -1 for its end. */
+export function indexOfStart(items: readonly MessageListItem[], mode: InitialMode | null): number {
+  if (!mode || mode.mode === "bottom") return -1;
+  return indexOfKey(items, mode.mode === "saved" ? mode.anchorKey : mode.rowKey);
+}
+
 /** How many items the first window hides at the end. */
 export function initialListWindow(
   items: readonly MessageListItem[],
   mode: InitialMode | null,
   size: number = initial,
 ): number {
-  if (!mode || mode.mode === "bottom") return 0;
-  const index = indexOfKey(items, mode.mode === "saved" ? mode.anchorKey : mode.rowKey);
+  const index = indexOfStart(items, mode);
   if (index < 0) return 0;
   const { beforeDivider } = LIST_WINDOW_METRICS;
-  const end = mode.mode === "saved" ? index + size / 2 : Math.max(0, index - beforeDivider) + size;
+  const end = mode?.mode === "saved" ? index + size / 2 : Math.max(0, index - beforeDivider) + size;
   return items.length - Math.min(items.length, Math.max(end, size));
 }
