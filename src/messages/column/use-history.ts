@@ -24,8 +24,10 @@ export type History = {
 function createHistory(timelineId: string): History {
   const { stores, timeline } = ulmera();
   const isPaging = new ValueStore(false);
+  let running = 0;
 
   const run = async (load: () => Promise<void>): Promise<boolean> => {
+    running++;
     isPaging.set(true);
     try {
       await load();
@@ -34,7 +36,8 @@ function createHistory(timelineId: string): History {
       await new Promise((resolve) => setTimeout(resolve, pauseAfterFailureMs));
       return false;
     } finally {
-      isPaging.set(false);
+      running--;
+      isPaging.set(running > 0);
     }
   };
   const loadPage = (direction: "before" | "after", edge: 0 | -1) => {
