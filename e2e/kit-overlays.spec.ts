@@ -111,7 +111,9 @@ test("lifting the finger that opened a menu presses nothing", async ({ browser }
   await expect(sheet).toBeHidden();
 });
 
-test("a sheet is pulled down from where nothing scrolls", async ({ browser }) => {
+test("a sheet is pulled down from where nothing scrolls, or closed by its cross", async ({
+  browser,
+}) => {
   const page = await openKit(browser, phone);
   await button(page, "Emoji").tap();
   const sheet = page.getByRole("dialog", { name: "Emoji" });
@@ -127,6 +129,9 @@ test("a sheet is pulled down from where nothing scrolls", async ({ browser }) =>
   });
   await page.waitForTimeout(200);
   await touch(page, list, { y: 300 });
+  await expect(sheet).toBeHidden();
+  await button(page, "Emoji").tap();
+  await button(sheet, "Close").tap();
   await expect(sheet).toBeHidden();
 });
 

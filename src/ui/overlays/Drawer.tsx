@@ -22,7 +22,12 @@ export function DrawerCloseButton({ className, ...props }: ComponentProps<typeof
   if (!useOverlayClose()) return null;
   return (
     <Primitive.Close asChild>
-      <CloseButton data-slot="drawer-close" className={cn("top-3 right-3", className)} {...props} />
+      <CloseButton
+        data-slot="drawer-close"
+        // Above the grabber, which lies over the whole width.
+        className={cn("top-3 right-3 z-1", className)}
+        {...props}
+      />
     </Primitive.Close>
   );
 }
