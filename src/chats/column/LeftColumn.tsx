@@ -1,10 +1,10 @@
-import { AnimatePresence } from "motion/react";
+import { AnimatePresence, useIsPresent } from "motion/react";
 import { useEffect, useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow, useValue } from "@/lib/store/hooks";
 import { clampLeftWidth, leftColumnWidth, setLeftColumnWidth } from "@/shell/navigation/left-width";
-import { showChatList } from "@/shell/navigation/navigation-state";
+import { hasMainContent, showChatList } from "@/shell/navigation/navigation-state";
 import {
   accountDeletionBannerSlot,
   createPeerSlot,
@@ -16,6 +16,7 @@ import { Slot } from "@/shell/slots/slot";
 import { cn } from "@/ui/cn";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { Spinner } from "@/ui/controls/Spinner";
+import { LastLook } from "@/ui/LastLook";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { Passing } from "@/ui/Passing";
 import { ResizeEdge } from "@/ui/ResizeEdge";
@@ -101,16 +102,25 @@ const Banners = () => (
   </>
 );
 
-const SearchResults = () => (
-  <Passing
-    from={{ opacity: 0, transform: "translateY(16px)" }}
-    to={{ opacity: 0, transform: "translateY(-16px)" }}
-    ms={250}
-    className="absolute inset-0 flex flex-col"
-  >
-    <Slot of={searchPanelSlot} />
-  </Passing>
-);
+function SearchResults() {
+  const isPresent = useIsPresent();
+  // A phone lays what was found over the list at the same moment.
+  const isCompact = useWindowSizeClass() === "compact";
+  const isCovered = useValue(hasMainContent) && isCompact;
+  return (
+    <Passing
+      from={{ opacity: 0, transform: "translateY(16px)" }}
+      to={isCovered ? {} : { opacity: 0, transform: "translateY(-16px)" }}
+      ms={250}
+      className="absolute inset-0 flex flex-col"
+    >
+      {/* With the search its words go: on their way out the results would say that there are none. */}
+      <LastLook of="search" isGone={!isPresent}>
+        <Slot of={searchPanelSlot} />
+      </LastLook>
+    </Passing>
+  );
+}
 
 function Chats({ isMinimized }: { isMinimized: boolean }) {
   const t = useTranslate();
