@@ -5,24 +5,30 @@ import { useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
+import { cn } from "@/ui/cn";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { Spinner } from "@/ui/controls/Spinner";
+import { shownLate } from "@/ui/controls/styles";
 import { ChatDialog } from "./ChatDialog";
 import { SearchChatHit, SearchLocalChatHit, SearchMessageHit, SearchUserHit } from "./hit-rows";
 import { useLocalHits } from "./local-hits";
 import { Section } from "./Section";
 import { leastForMessages, searchResults } from "./search-engine";
 
-function Searching() {
+/** Begins anew with each letter: whoever still writes needn't see it come and go. */
+function Searching({ title }: { title?: string }) {
   const translate = useTranslate();
   return (
-    <p
-      role="status"
-      className="flex h-10 shrink-0 items-center justify-center gap-2.5 text-muted-foreground"
-    >
-      <Spinner />
-      {translate("ulmera.left.search.searching")}
-    </p>
+    <div className={cn("shrink-0", shownLate)}>
+      {title && <Section title={title} />}
+      <p
+        role="status"
+        className="flex h-10 items-center justify-center gap-2.5 text-muted-foreground"
+      >
+        <Spinner />
+        {translate("ulmera.left.search.searching")}
+      </p>
+    </div>
   );
 }
 
@@ -38,6 +44,7 @@ export function FoundList({ query, isScoped }: Props) {
   const localRows = useLocalHits(query, isScoped);
   const hasEntities = users.length + chats.length > 0;
   const isOver = !isLoading && !isGlobalLoading && query.length >= leastForMessages;
+  const globalResults = translate("ulmera.left.search.globalResults");
   const hasOthers = !isScoped && (hasEntities || localRows.length > 0);
   return (
     <>
@@ -46,20 +53,22 @@ export function FoundList({ query, isScoped }: Props) {
         <SearchLocalChatHit key={row.chatId} row={row} />
       ))}
 
-      {!isScoped && (isGlobalLoading || hasEntities) && (
+      {!isScoped && isGlobalLoading && !hasEntities && (
+        <Searching key={`everywhere ${query}`} title={globalResults} />
+      )}
+      {!isScoped && hasEntities && (
         <>
-          <Section title={translate("ulmera.left.search.globalResults")} />
+          <Section title={globalResults} />
           {chats.map((hit) => (
             <SearchChatHit key={uuidToString(hit.chat?.id)} hit={hit} onOpen={setOpenedHit} />
           ))}
-          {isGlobalLoading && !hasEntities && <Searching />}
           {users.map((user) => (
             <SearchUserHit key={uuidToString(user.id)} user={user} />
           ))}
         </>
       )}
 
-      {isLoading && <Searching />}
+      {isLoading && <Searching key={query} />}
       {!isLoading && messages.length > 0 && (
         <Section
           title={translate("ulmera.left.search.messagesFound", { count: messages.length })}

@@ -33,7 +33,11 @@ export function AttachmentCard(props: AttachmentCardProps) {
 
   return (
     <li
-      className="group relative h-36 shrink-0 overflow-hidden rounded-lg bg-tint-hover transition-[width] duration-150"
+      className={cn(
+        "group relative h-36 shrink-0 overflow-hidden rounded-lg bg-tint-hover",
+        // That of a photo is known before anybody has seen it.
+        isVideo(file) && "transition-[width] duration-150 motion-reduce:transition-none",
+      )}
       style={{ width: cardWidth(thumbnail?.ratio) }}
     >
       {thumbnail ? (

@@ -133,3 +133,20 @@ test("an error is met by whoever looks, and gone with its cause", async () => {
   names.setKey("anna", "Ann");
   expect(strict.get()).toBe("Anna");
 });
+
+test("who listens hears before the next picture, and once", async () => {
+  const frames: (() => void)[] = [];
+  vi.stubGlobal("requestAnimationFrame", (frame: () => void) => frames.push(frame));
+  vi.stubGlobal("cancelAnimationFrame", (id: number) => frames.splice(id - 1, 1, () => {}));
+  const heard = vi.fn();
+  derived(() => names.get("anna")).listen(heard);
+  names.setKey("anna", "Ann");
+  for (const frame of frames) frame();
+  expect(heard).toHaveBeenCalledTimes(1);
+  await turn();
+  names.setKey("anna", "Annabel");
+  await turn();
+  for (const frame of frames) frame();
+  expect(heard).toHaveBeenCalledTimes(2);
+  vi.unstubAllGlobals();
+});

@@ -31,11 +31,16 @@ let waiting: Set<Derived<unknown>> | null = null;
 function wakeAfterTurn(derived: Derived<unknown>): void {
   if (waiting === null) {
     waiting = new Set();
-    setTimeout(() => {
+    const wakeAll = () => {
+      clearTimeout(timer);
+      if (frame !== undefined) cancelAnimationFrame(frame);
       const woken = waiting;
       waiting = null;
       for (const one of woken ?? []) one.wake();
-    });
+    };
+    const timer = setTimeout(wakeAll);
+    // The next picture may come sooner, and would show half of what has changed.
+    const frame = globalThis.requestAnimationFrame?.(wakeAll);
   }
   waiting.add(derived);
 }

@@ -1,6 +1,7 @@
 import { lazyPart, PartPlace } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import type { RightPanel } from "@/shell/navigation/right-panel";
+import { shownWhenSlow } from "@/ui/controls/styles";
 import { ChatColumn } from "../column/entry";
 import { RightPanelSkeleton } from "./RightPanelSkeleton";
 import { MediaTab, MembersTab } from "./tabs";
@@ -30,9 +31,15 @@ const CallChatBody = lazyPart(async () => (await import("./call-chat/CallChatBod
 /** The view that people open most comes before they do, and the tabs that it begins with. */
 export const prepareInfo = loadAhead(InfoBody, MembersTab, MediaTab);
 
+const stillLoading = (
+  <div className={shownWhenSlow}>
+    <RightPanelSkeleton />
+  </div>
+);
+
 /** What stands beside a chat. */
 export const RightPanelView = ({ panel }: { panel: RightPanel }) => (
-  <PartPlace key={panel.kind} fallback={<RightPanelSkeleton />}>
+  <PartPlace key={panel.kind} fallback={stillLoading}>
     {viewOf(panel)}
   </PartPlace>
 );

@@ -77,8 +77,7 @@ function Columns({
     onSelectId(id);
   };
   const close = () => onOpenChange(false);
-  // On a phone the name comes first: the page slides in under it.
-  const pageId = isCompact ? list.activeId : (shownId ?? list.activeId);
+  const pageId = shownId ?? list.activeId;
   const active = list.groups.flatMap(({ items }) => items).find(({ id }) => id === pageId);
   /** A page that leaves the list while it is read keeps its name. */
   const [shown, setShown] = useState({ id: pageId, title: active?.label });

@@ -1,7 +1,15 @@
+import { shownWhenSlow } from "@/ui/controls/styles";
+
 const bar = "rounded-full bg-tint-pressed";
 
 /** The rows of a tab that is still loading. */
 export const InfoTabSkeleton = () => (
+  <div className={shownWhenSlow}>
+    <Rows />
+  </div>
+);
+
+const Rows = () => (
   <div aria-hidden="true" className="animate-pulse px-4">
     {[0, 1, 2, 3, 4].map((row) => (
       <div key={row} className="flex h-14.5 items-center gap-3 px-2">
