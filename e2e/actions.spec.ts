@@ -47,7 +47,7 @@ test("people react to a message, and see who did and who has read it", async ({ 
   const composer = page.getByRole("textbox", { name: "Write a message" });
   await composer.fill("At");
   await messageOf(page, msgId).getByText("Tea at six?").click({ button: "right" });
-  await page.getByRole("button", { name: "🔥" }).click();
+  await entry(page, "🔥").click();
   await expect(page.getByRole("menu")).toHaveCount(0);
   // The user goes on writing.
   await expect(composer).toBeFocused();

@@ -1,7 +1,9 @@
 import { ChevronDown } from "lucide-react";
+import { useContext } from "react";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { emojiFont } from "@/ui/emoji/emoji-font";
+import { ContextMenuSheetContext } from "@/ui/menus/use-menu-root";
 
 export const QUICK_REACTIONS = ["👍", "👎", "❤️", "🔥", "🎉", "😁", "😢"] as const;
 
@@ -13,35 +15,41 @@ const round = cn(
 );
 
 /** The emojis that people react with most, and the way to all others. */
-export const QuickReactionsBar = ({ onSelect, onExpand }: Props) => (
-  <div
-    data-quick-reactions
-    className="flex items-center gap-0.5 in-data-sheet:justify-between in-data-sheet:px-3 in-data-sheet:pt-1 in-data-sheet:pb-3"
-  >
-    {QUICK_REACTIONS.map((emoji) => (
+export function QuickReactionsBar({ onSelect, onExpand }: Props) {
+  // A popup menu holds nothing but entries, for screen readers too; a sheet is a dialog.
+  const role = useContext(ContextMenuSheetContext).isSheet ? undefined : "menuitem";
+  return (
+    <div
+      data-quick-reactions
+      className="flex items-center gap-0.5 in-data-sheet:justify-between in-data-sheet:px-3 in-data-sheet:pt-1 in-data-sheet:pb-3"
+    >
+      {QUICK_REACTIONS.map((emoji) => (
+        <button
+          key={emoji}
+          type="button"
+          role={role}
+          onClick={() => onSelect(emoji)}
+          className={cn(
+            round,
+            emojiFont,
+            "text-xl leading-none transition-transform duration-150 in-data-sheet:text-2xl hover:scale-125 focus-visible:scale-125 motion-reduce:transform-none",
+          )}
+        >
+          {emoji}
+        </button>
+      ))}
       <button
-        key={emoji}
         type="button"
-        onClick={() => onSelect(emoji)}
+        role={role}
+        aria-label="more-reactions"
+        onClick={onExpand}
         className={cn(
           round,
-          emojiFont,
-          "text-xl leading-none transition-transform duration-150 in-data-sheet:text-2xl hover:scale-125 focus-visible:scale-125 motion-reduce:transform-none",
+          "in-data-sheet:bg-tint-hover text-muted-foreground hover:bg-tint-hover hover:text-foreground [&_svg]:size-4.5",
         )}
       >
-        {emoji}
+        <ChevronDown />
       </button>
-    ))}
-    <button
-      type="button"
-      aria-label="more-reactions"
-      onClick={onExpand}
-      className={cn(
-        round,
-        "in-data-sheet:bg-tint-hover text-muted-foreground hover:bg-tint-hover hover:text-foreground [&_svg]:size-4.5",
-      )}
-    >
-      <ChevronDown />
-    </button>
-  </div>
-);
+    </div>
+  );
+}

@@ -8,7 +8,7 @@ export function moveInMenu(event: KeyboardEvent<HTMLElement>): void {
   const menu = event.currentTarget;
   const buttons = [...menu.querySelectorAll<HTMLElement>("[data-quick-reactions] button")];
   if (buttons.length === 0) return;
-  const entry = menu.querySelector<HTMLElement>("[role^=menuitem]");
+  const entry = menu.querySelector<HTMLElement>("[role^=menuitem]:not([data-quick-reactions] *)");
   const at = buttons.indexOf(event.target as HTMLElement);
   const next = () => {
     if (at < 0) return event.target === entry && event.key === "ArrowUp" ? buttons[0] : undefined;
