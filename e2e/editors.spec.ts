@@ -290,13 +290,13 @@ test("only a moment that is still to come can be chosen", async ({ browser }) =>
   await button(page, "Schedule").click();
   await expect(button(page, "In an hour")).toHaveAttribute("aria-pressed", "true");
   await expect(button(page, "Schedule — 9 March at 15:05")).toBeEnabled();
-  await choose("HH", "14");
-  await choose("MM", "00");
+  await choose("hour", "14");
+  await choose("minute", "00");
   await expect(dialog.getByRole("button", { name: "Schedule", exact: true })).toBeDisabled();
   await expect(dialog.getByRole("button", { name: / 8(th)? March/ })).toBeDisabled();
 
   await button(page, "Tomorrow morning").click();
-  await choose("MM", "10");
+  await choose("minute", "10");
   await button(page, "Schedule — 10 March at 09:10").click();
   await expect(dialog).toBeHidden();
   await expect(page.getByRole("status")).toHaveText(new Date(2027, 2, 10, 9, 10).toISOString());

@@ -42,8 +42,8 @@ test("people in two time zones plan, answer, change and delete a meeting", async
   await page.setViewportSize({ width: 844, height: 390 });
   await page.getByRole("button", { name: /, 15 / }).click();
   await page.setViewportSize(desktop.viewport);
-  await choose(page, "Time, HH", "20");
-  await choose(page, "Time, MM", "15");
+  await choose(page, "Time, hour", "20");
+  await choose(page, "Time, minute", "15");
   await choose(page, "One-time", "Weekly");
   await page.getByRole("button", { name: /^Create — 15 .* 20:15$/ }).click();
   await expect(page.getByRole("alert")).toHaveText("Enter an event title");
@@ -119,7 +119,7 @@ test("a weekly meeting keeps the hour of whoever set it, where clocks change on 
 
   await page.getByRole("button", { name: "Edit event" }).click();
   await page.getByRole("button", { name: /, 17 / }).click();
-  await choose(page, "Time, HH", "18");
+  await choose(page, "Time, hour", "18");
   await page.getByRole("button", { name: /^Save/ }).click();
   await expect(cardOf(other)).toContainText("13:45–14:45");
   await expect(page.getByRole("dialog", { name: "Night walk" })).toContainText("18:45–19:45");

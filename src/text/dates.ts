@@ -44,6 +44,12 @@ export const firstWeekday = perLanguage((language) => {
   return ((info?.firstDay ?? 1) % 7) as 0 | 1 | 2 | 3 | 4 | 5 | 6;
 });
 
+/** "hour" and "minute", for fields that hold one of them. */
+export const clockFieldNames = perLanguage((language) => {
+  const names = new Intl.DisplayNames(language, { type: "dateTimeField" });
+  return { hour: names.of("hour"), minute: names.of("minute") };
+});
+
 /** The local midnight at which the day of `date` begins. */
 export function startOfDay(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();

@@ -1,5 +1,6 @@
 import { type ComponentProps, type TouchEvent, useRef } from "react";
 import { useTranslate } from "@/i18n/i18n";
+import { clockFieldNames } from "@/text/dates";
 import { Calendar } from "@/ui/controls/Calendar";
 import { HOUR_OPTIONS, type Moment, minuteOptions } from "./moment";
 import { TimeSelect } from "./TimeSelect";
@@ -19,6 +20,7 @@ export function MomentPicker({ value, onChange, month, onMonthChange, disabled }
   const translate = useTranslate();
   const swipe = useMonthSwipe(month, onMonthChange);
   const label = translate("ulmera.middle.schedule.timeLabel");
+  const { hour, minute } = clockFieldNames();
   return (
     <>
       <div className="shrink-0 touch-pan-y overflow-clip" {...swipe}>
@@ -36,14 +38,14 @@ export function MomentPicker({ value, onChange, month, onMonthChange, disabled }
       <div className="flex items-center gap-2 text-sm">
         <span className="flex-1 font-semibold">{label}</span>
         <TimeSelect
-          label={`${label}, HH`}
+          label={`${label}, ${hour}`}
           options={HOUR_OPTIONS}
           value={value.hour}
           onChange={(hour) => onChange({ ...value, hour })}
         />
         :
         <TimeSelect
-          label={`${label}, MM`}
+          label={`${label}, ${minute}`}
           options={minuteOptions(value.minute)}
           value={value.minute}
           onChange={(minute) => onChange({ ...value, minute })}
