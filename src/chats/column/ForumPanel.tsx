@@ -1,4 +1,5 @@
 import { ArrowLeft, EllipsisVertical } from "lucide-react";
+import { useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived, useRow, useValue } from "@/lib/store/hooks";
@@ -10,6 +11,7 @@ import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
+import { useGoOnHere } from "@/ui/overlays/use-go-on-here";
 import { Passing } from "@/ui/Passing";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
 import { ForumTopicList } from "../topics/entry";
@@ -35,16 +37,21 @@ export function ForumPanel({ forumId }: { forumId: string }) {
   const forum = useRow(ulmera().stores.chats, forumId);
   const administer = useTaken(administerChat);
   const menu = useForumMenu(forumId);
+  const panel = useRef<HTMLDivElement>(null);
+  // All chats below that of the forum stand before it.
+  useGoOnHere(panel);
   if (!forum) return null;
   return (
     <Passing
       as="section"
+      ref={panel}
+      tabIndex={-1}
       data-forum-panel
       aria-label={forum.title}
       from={{ transform: "translateX(100%)" }}
       ms={150}
       style={{ left: `${leftRem}rem` }}
-      className="@container absolute inset-y-0 right-0 z-(--level-strip) flex flex-col border-border border-l bg-background"
+      className="@container absolute inset-y-0 right-0 z-(--level-strip) flex flex-col border-border border-l bg-background outline-hidden"
     >
       <header className="flex h-16 shrink-0 items-center pr-2 pl-1">
         <IconButton

@@ -1,4 +1,5 @@
 import { Settings } from "lucide-react";
+import { useRef } from "react";
 import { ulmera } from "@/client/current-client";
 import { openProfilePeek } from "@/derived/people/profile-peek";
 import { useTranslate } from "@/i18n/i18n";
@@ -19,6 +20,7 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
 import { useEscape } from "@/ui/history/escape";
 import { goesOnHere } from "@/ui/overlays/focus-trail";
+import { useGoOnHere } from "@/ui/overlays/use-go-on-here";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UpdateStatusStrip } from "@/widgets/updates/UpdateStatusStrip";
@@ -31,12 +33,8 @@ import { StatusPopover } from "./StatusPopover";
 
 const closeCentre = () => setNotificationsPanelOpen(false);
 
-/** It stands before the bell that opens it, where nobody would look with the keyboard. */
-const goOnThere = (centre: HTMLElement | null) => centre?.focus({ preventScroll: true });
-
 /** What concerns the user and the app rather than a chat, below the list. */
 export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?: boolean }) {
-  const t = useTranslate();
   const isCompact = useWindowSizeClass() === "compact";
   const isCentreOpen = useValue(notificationsPanelOpen);
   const { hasGameDetection } = useAppModeFeatures();
@@ -49,14 +47,7 @@ export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?:
         <div id="sidebar-call-dock" className="empty:hidden" />
         <ConnectionStrip isInitialSyncing={isInitialSyncing} />
         <SlideIn open={isInline} ms={220}>
-          <section
-            ref={goOnThere}
-            tabIndex={-1}
-            aria-label={t("ulmera.left.notifications.title")}
-            className="border-border border-b outline-hidden"
-          >
-            <NotificationsPanel onClose={closeCentre} />
-          </section>
+          <NotificationCentre />
         </SlideIn>
         {hasDesktopBridge && hasGameDetection && (
           <PartPlace>
@@ -74,6 +65,23 @@ export function SidebarFooter({ isInitialSyncing = false }: { isInitialSyncing?:
         onOpenChange={setNotificationsPanelOpen}
       />
     </footer>
+  );
+}
+
+/** It stands before the bell that opens it. */
+function NotificationCentre() {
+  const t = useTranslate();
+  const centre = useRef<HTMLElement>(null);
+  useGoOnHere(centre);
+  return (
+    <section
+      ref={centre}
+      tabIndex={-1}
+      aria-label={t("ulmera.left.notifications.title")}
+      className="border-border border-b outline-hidden"
+    >
+      <NotificationsPanel onClose={closeCentre} />
+    </section>
   );
 }
 

@@ -1,9 +1,10 @@
 import { ArrowLeft, type LucideIcon, X } from "lucide-react";
-import { type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, useRef } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { IslandHeader } from "@/ui/controls/IslandHeader";
+import { useGoOnHere } from "@/ui/overlays/use-go-on-here";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 
 type Props = {
@@ -23,13 +24,8 @@ export function PanelHeader({ icon: Icon, title, subtitle, onClose, hasNoBack, c
   const isCompact = useWindowSizeClass() === "compact";
   const hasBack = isCompact && !hasNoBack;
   const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => {
-    // Whoever pressed a button of the chat for the panel goes on here: it stands behind the composer,
-    // and on a phone over that button.
-    const opener = document.activeElement;
-    const isMeant = isCompact ? opener === document.body : opener?.matches("main button");
-    if (isMeant) heading.current?.focus({ preventScroll: true });
-  }, [isCompact]);
+  // Beside the chat it stands behind the composer; on a phone it covers the button that opened it.
+  useGoOnHere(heading, isCompact ? "body" : "main button");
   return (
     <IslandHeader
       floating={false}
