@@ -1,6 +1,6 @@
 import type { Bot } from "@proto/ulmera/v1/rpc/bot_pb";
 import { Pencil, RefreshCw, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useId, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { uuidToString } from "@/schema/ids";
@@ -22,6 +22,7 @@ type Props = {
 export function BotCard({ bot, onToken }: Props) {
   const translate = useTranslate();
   const confirm = useConfirm();
+  const nameId = useId();
   const [isBusy, setBusy] = useState(false);
   const [isEditing, setEditing] = useState(false);
   const { user, commands } = bot;
@@ -45,11 +46,15 @@ export function BotCard({ bot, onToken }: Props) {
   const { bots } = ulmera();
   const rotate = () => ask("rotate", async (id) => onToken(await bots.rotateToken(id)));
   const remove = () => ask("delete", (id) => bots.delete(id));
-  const shared = { size: "sm", disabled: isBusy || botUserId === null } as const;
+  const shared = {
+    size: "sm",
+    disabled: isBusy || botUserId === null,
+    "aria-describedby": nameId,
+  } as const;
   return (
-    <div className="flex items-center gap-3 py-3">
+    <li className="flex items-center gap-3 py-3">
       <UserAvatar user={user} size="md" openProfile />
-      <div className="min-w-0 flex-1">
+      <div id={nameId} className="min-w-0 flex-1">
         <DisplayName user={user} className="font-semibold" />
         {user?.handle && (
           <p className="truncate text-muted-foreground text-xs">{`@${user.handle}`}</p>
@@ -82,6 +87,6 @@ export function BotCard({ bot, onToken }: Props) {
         />
       </div>
       {isEditing && <BotEditDialog bot={bot} onClose={() => setEditing(false)} />}
-    </div>
+    </li>
   );
 }

@@ -6,7 +6,7 @@ import { useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import { Button } from "@/ui/controls/Button";
 import { IconTile } from "@/ui/controls/IconTile";
-import { SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsList } from "@/widgets/settings-shell/SettingsBlock";
 import { BotCard } from "./BotCard";
 import { BotTokenDialog } from "./BotTokenDialog";
 import { CreateBotDialog } from "./CreateBotDialog";
@@ -37,11 +37,11 @@ export function BotsSection() {
         <p className="px-4 py-2 text-muted-foreground text-sm">{translate(`${texts}.empty`)}</p>
       )}
       {bots && bots.length > 0 && (
-        <SettingsRows>
+        <SettingsList>
           {bots.map((bot) => (
             <BotCard key={uuidToString(bot.user?.id)} bot={bot} onToken={setToken} />
           ))}
-        </SettingsRows>
+        </SettingsList>
       )}
       <CreateBotDialog open={isCreating} onOpenChange={setCreating} onToken={setToken} />
       <BotTokenDialog token={token} onClose={() => setToken(null)} />

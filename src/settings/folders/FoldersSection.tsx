@@ -1,6 +1,6 @@
 import type { Folder as FolderRecord } from "@proto/ulmera/v1/domain/chat_pb";
 import { Folder, Plus, Trash2 } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useId, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { foldersInOrder } from "@/derived/chats/folder-tabs";
 import { useTranslate } from "@/i18n/i18n";
@@ -12,7 +12,7 @@ import { Form } from "@/ui/controls/Form";
 import { IconButton } from "@/ui/controls/IconButton";
 import { Input } from "@/ui/controls/Input";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
-import { SettingsPageBody, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsList, SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
 
 const texts = "ulmera.settings.folders";
 
@@ -32,11 +32,11 @@ export function FoldersSection() {
       {folders.length === 0 ? (
         <EmptyState icon={<Folder />} title={translate(`${texts}.empty`)} />
       ) : (
-        <SettingsRows>
+        <SettingsList>
           {folders.map(([id, folder]) => (
             <FolderRow key={id} id={id} folder={folder} />
           ))}
-        </SettingsRows>
+        </SettingsList>
       )}
     </SettingsPageBody>
   );
@@ -81,6 +81,7 @@ function NewFolder({ count }: { count: number }) {
 function FolderRow({ id, folder }: { id: string; folder: FolderRecord }) {
   const translate = useTranslate();
   const confirm = useConfirm();
+  const nameId = useId();
   const { title, emoji, chatIds } = folder;
   const remove = async () => {
     const isSure = await confirm({
@@ -96,8 +97,8 @@ function FolderRow({ id, folder }: { id: string; folder: FolderRecord }) {
     }
   };
   return (
-    <div className="flex min-h-13 items-center gap-3 py-1.5">
-      <div className="min-w-0 flex-1">
+    <li className="flex min-h-13 items-center gap-3 py-1.5">
+      <div id={nameId} className="min-w-0 flex-1">
         <p className="truncate font-semibold">{emoji ? `${emoji} ${title}` : title}</p>
         <p className="text-muted-foreground text-xs">
           {translate(`${texts}.chatsCount`, { count: chatIds.length })}
@@ -108,9 +109,10 @@ function FolderRow({ id, folder }: { id: string; folder: FolderRecord }) {
         variant="danger"
         icon={<Trash2 />}
         title={translate(`${texts}.delete`)}
+        aria-describedby={nameId}
         onClick={() => void remove()}
         className="-mr-2"
       />
-    </div>
+    </li>
   );
 }

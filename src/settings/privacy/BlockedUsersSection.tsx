@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
@@ -7,7 +7,7 @@ import { uuidToString } from "@/schema/ids";
 import { Button } from "@/ui/controls/Button";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
-import { SettingsBlock, SettingsRows } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
 
 /** Whom the user doesn't want to hear from. */
 export function BlockedUsersSection() {
@@ -36,7 +36,7 @@ export function BlockedUsersSection() {
           {translate("ulmera.settings.privacy.blocked.empty")}
         </p>
       ) : (
-        <SettingsRows>
+        <SettingsList>
           {blockedIds.map((userId) => (
             <BlockedUser
               key={userId}
@@ -45,7 +45,7 @@ export function BlockedUsersSection() {
               onUnblock={() => void unblock(userId)}
             />
           ))}
-        </SettingsRows>
+        </SettingsList>
       )}
     </SettingsBlock>
   );
@@ -56,18 +56,25 @@ type Props = { userId: string; isBusy: boolean; onUnblock: () => void };
 function BlockedUser({ userId, isBusy, onUnblock }: Props) {
   const translate = useTranslate();
   const user = useRow(ulmera().stores.users, userId);
+  const nameId = useId();
   return (
-    <div className="flex items-center gap-3 py-2.5">
+    <li className="flex items-center gap-3 py-2.5">
       <UserAvatar user={user} size="sm" openProfile />
-      <div className="min-w-0 flex-1">
+      <div id={nameId} className="min-w-0 flex-1">
         <DisplayName user={user} className="font-semibold" />
         {user?.handle && (
           <p className="truncate text-muted-foreground text-xs">{`@${user.handle}`}</p>
         )}
       </div>
-      <Button variant="outline" size="sm" disabled={isBusy} onClick={onUnblock}>
+      <Button
+        variant="outline"
+        size="sm"
+        disabled={isBusy}
+        aria-describedby={nameId}
+        onClick={onUnblock}
+      >
         {translate("ulmera.settings.privacy.blocked.unblock")}
       </Button>
-    </div>
+    </li>
   );
 }

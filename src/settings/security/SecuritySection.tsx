@@ -56,7 +56,7 @@ export const SecurityRow = ({ icon, name, badges, lines, actions }: RowProps) =>
     </div>
     {actions && (
       // The letters of a button without a ground end where the panel's content does.
-      <div className="ml-auto flex items-center gap-1 has-[>[data-variant=ghost]:last-child]:-mr-3">
+      <div className="ml-auto flex flex-wrap items-center justify-end gap-1 has-[>[data-variant=ghost]:last-child]:-mr-3">
         {actions}
       </div>
     )}

@@ -74,10 +74,9 @@ export function SegmentedControl<Value extends string>({
           aria-pressed={option.value === value}
           onClick={() => onChange(option.value)}
           className={cn(
-            "relative h-7 truncate rounded-sm px-3 font-semibold text-[0.8125rem] text-muted-foreground transition-colors duration-150 hover:text-foreground",
+            "relative min-h-7 min-w-0 hyphens-auto break-words rounded-sm px-3 font-semibold text-[0.8125rem] text-muted-foreground leading-4 transition-colors duration-150 hover:text-foreground",
             option.disabled && "pointer-events-none opacity-50",
-            // A phone has room for two short lines, not for a long one.
-            "in-data-sheet:h-10 in-data-sheet:whitespace-normal in-data-sheet:px-1.5 in-data-sheet:leading-4",
+            "in-data-sheet:min-h-10 max-sm:px-1.5 in-data-sheet:px-1.5",
             highlights[highlight].text,
             focusRing,
           )}

@@ -52,9 +52,12 @@ export const SettingsRows = ({ children }: { children: ReactNode }) => (
   <div className={groundOfRows}>{children}</div>
 );
 
+/** Where a name wouldn't fit beside what can be done about it, that stands below. */
+const givesNamesRoom = "*:flex-wrap *:justify-end [&>*>.flex-1]:min-w-24";
+
 /** The same for people, links and other things of one kind: each is a list item. */
 export const SettingsList = ({ children }: { children: ReactNode }) => (
-  <ul className={groundOfRows}>{children}</ul>
+  <ul className={`${groundOfRows} ${givesNamesRoom}`}>{children}</ul>
 );
 
 type PageProps = Pick<Props, "title" | "description" | "control" | "children">;
@@ -64,8 +67,10 @@ export const SettingsPageBody = ({ title, description, control, children }: Page
   <div className="flex flex-col gap-3">
     <h3 className="sr-only">{title}</h3>
     {(description || control) && (
-      <header className="flex items-center justify-between gap-4">
-        <p className="min-w-0 text-balance text-muted-foreground text-xs">{description}</p>
+      <header className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+        <p className="min-w-0 flex-1 basis-40 text-balance text-muted-foreground text-xs">
+          {description}
+        </p>
         {control}
       </header>
     )}
