@@ -67,8 +67,10 @@ test("the steps of a new chat slide in without pushing the column aside", async 
   await page.getByRole("button", { name: "New chat" }).click();
   await expect(page.getByRole("combobox")).toBeFocused();
   await page.getByRole("option", { name: "New Group" }).click();
+  // Whoever writes before the next step has come loses no letter.
+  await page.keyboard.type("Bo");
   const step = page.getByRole("region", { name: "New Group" });
-  await expect(step.getByRole("combobox")).toBeFocused();
+  await expect(step.getByRole("combobox")).toHaveValue("Bo");
   expect(await pushed.jsonValue()).toEqual([]);
 });
 

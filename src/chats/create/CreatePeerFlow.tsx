@@ -1,6 +1,6 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { AnimatePresence, motion, useIsPresent } from "motion/react";
-import { type ReactNode, type RefObject, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { useDerived } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
@@ -56,7 +56,6 @@ const toggled = (people: readonly User[], user: User): readonly User[] =>
 /** Screens that lead to a new chat, one over the other and all over the left column. */
 export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
   const layer = useRef<HTMLDivElement>(null);
-  const [hasArrived, setHasArrived] = useState(false);
   const isPresent = useIsPresent();
   const [known, setPlan] = useState(() => planFor(kind));
   const plan = known.kind === kind ? known : planFor(kind);
@@ -79,13 +78,11 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
   const arrive = () => {
     // A link that was followed closes all steps too, and the whole flow before this one has come.
     if (isPresent && screen === "start" && !shown.isForward) endPlan();
-    focus(hasArrived);
   };
-  const focus = (isShown: boolean) => {
-    const current = layer.current?.querySelector<HTMLElement>("[data-current]") ?? null;
-    // Who is quicker than the screen already writes in one of its fields.
-    if (isShown && !current?.contains(document.activeElement)) focusFirstField(current);
-  };
+  // While it is still on its way: whoever writes at once loses no letter.
+  useEffect(() => {
+    if (key) focusFirstField(layer.current?.querySelector<HTMLElement>("[data-current]") ?? null);
+  }, [key]);
   return (
     <motion.div
       ref={layer}
@@ -93,10 +90,6 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
       // A screen that arrives while the flow goes away takes no focus.
       inert={!isPresent}
       {...useScreenMotion()}
-      onAnimationComplete={(name) => {
-        setHasArrived(name === "shown");
-        focus(name === "shown");
-      }}
       className="absolute inset-0 z-(--level-strip) overflow-clip bg-background"
     >
       <AnimatePresence initial={false} custom={shown.isForward}>
