@@ -20,6 +20,7 @@ import { LastLook } from "@/ui/LastLook";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { Passing } from "@/ui/Passing";
 import { ResizeEdge } from "@/ui/ResizeEdge";
+import { useUntilGone } from "@/ui/use-until-gone";
 import { FolderTabs } from "../folders/entry";
 import { SidebarFooter } from "../footer/entry";
 import { GivingWay } from "../list/entry";
@@ -41,6 +42,14 @@ function useOpenForum(): string | null {
   return forum ? openForumId : null;
 }
 
+/** On a phone a chat or the first page lies over the column. */
+const useIsCovered = (): boolean => {
+  const isCompact = useWindowSizeClass() === "compact";
+  return useValue(hasMainContent) && isCompact;
+};
+
+const search = {};
+
 /** The list of chats and all that stands around it. */
 export function LeftColumn() {
   const t = useTranslate();
@@ -48,6 +57,9 @@ export function LeftColumn() {
   const width = useValue(leftColumnWidth);
   const { isCreatePeerOpen, isSearching } = useValue(leftView);
   const forumId = useOpenForum();
+  const isCovered = useIsCovered();
+  // The chat of a found message slides over the search, which stays as it was until then.
+  const isSearchShown = useUntilGone(isSearching ? search : null, isCovered) !== null;
   const column = useRef<HTMLElement>(null);
   useLeftColumnKeys();
   return (
@@ -65,19 +77,21 @@ export function LeftColumn() {
         )}
       >
         <div className="relative flex min-h-0 flex-1 flex-col">
-          <LeftHeader />
-          <GivingWay>{!forumId && !isSearching && <Banners />}</GivingWay>
-          {/* A place of its own: what floats over the list lies below the topics that slide over both. */}
-          <div className="relative isolate flex min-h-0 flex-1 flex-col">
+          <LastLook of="search" isGone={isSearchShown && !isSearching}>
+            <LeftHeader />
+            <GivingWay isCovered={isCovered}>{!forumId && !isSearching && <Banners />}</GivingWay>
+            {/* A place of its own: what floats over the list lies below the topics that slide over both. */}
+            <div className="relative isolate flex min-h-0 flex-1 flex-col">
+              <AnimatePresence initial={false}>
+                {isSearching && <SearchResults key="search" />}
+              </AnimatePresence>
+              {!isSearching && <Chats isMinimized={forumId !== null} />}
+              {!isSearching && <NewChatButton isCovered={forumId !== null} />}
+            </div>
             <AnimatePresence initial={false}>
-              {isSearching && <SearchResults key="search" />}
+              {forumId && <ForumPanel key="forum" forumId={forumId} />}
             </AnimatePresence>
-            {!isSearching && <Chats isMinimized={forumId !== null} />}
-            {!isSearching && <NewChatButton isCovered={forumId !== null} />}
-          </div>
-          <AnimatePresence initial={false}>
-            {forumId && <ForumPanel key="forum" forumId={forumId} />}
-          </AnimatePresence>
+          </LastLook>
         </div>
         <SidebarFooter isInitialSyncing={!useValue(isListKnown)} />
       </div>
@@ -104,13 +118,10 @@ const Banners = () => (
 
 function SearchResults() {
   const isPresent = useIsPresent();
-  // A phone lays what was found over the list at the same moment.
-  const isCompact = useWindowSizeClass() === "compact";
-  const isCovered = useValue(hasMainContent) && isCompact;
   return (
     <Passing
-      from={{ opacity: 0, transform: "translateY(16px)" }}
-      to={isCovered ? {} : { opacity: 0, transform: "translateY(-16px)" }}
+      from={useIsCovered() ? {} : { opacity: 0, transform: "translateY(16px)" }}
+      to={{ opacity: 0, transform: "translateY(-16px)" }}
       ms={250}
       className="absolute inset-0 flex flex-col"
     >

@@ -16,11 +16,11 @@ import { selectChat } from "@/shell/navigation/select-chat";
 import { chatRefOf } from "@/text/chat-names";
 import { LastLook } from "@/ui/LastLook";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
+import { useUntilGone } from "@/ui/use-until-gone";
 import { SyncPhase } from "@/wire/phases";
 import { ComingPane, EmptyPane } from "./EmptyPane";
 import { ChatColumn, ForumPeekView, PersonPeekView } from "./loaded-parts";
 import { useLossTold } from "./use-loss-told";
-import { useUntilGone } from "./use-until-gone";
 
 /** What the user has opened: a chat, a person, the first page, or nothing. */
 export function MiddleColumn() {
