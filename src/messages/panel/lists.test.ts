@@ -77,6 +77,13 @@ test.each([
   expect(linkIn(message(1, { text: { text } }))).toBe(link);
 });
 
+test("a mail address isn't the link in a message", () => {
+  const behind = ["mailto:a@b.example", "https://a.example/x"].map((url) => ({
+    kind: { case: "textUrl" as const, value: { url } },
+  }));
+  expect(linkIn(message(1, { text: { entities: behind } }))).toBe("https://a.example/x");
+});
+
 test("pictures stand in rows under their months, and the viewer gets all of them", () => {
   expect([432, 256, 900, 100].map(gridOf)).toEqual([
     { columns: 3, cell: 143 },

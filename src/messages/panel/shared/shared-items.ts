@@ -87,6 +87,8 @@ export function linkIn({ text }: Message): string | null {
   const [written] = text?.text.match(linkRun) ?? [];
   // Such marks mostly belong to the sentence.
   if (written) return written.replace(/[.,;:!?)]+$/, "");
-  const named = text?.entities.find(({ kind }) => kind.case === "textUrl")?.kind;
-  return named?.case === "textUrl" ? named.value.url : null;
+  const named = text?.entities.flatMap(({ kind }) =>
+    kind.case === "textUrl" ? (kind.value.url.match(linkRun) ?? []) : [],
+  );
+  return named?.[0] ?? null;
 }
