@@ -87,7 +87,9 @@ export function MessageComposer(props: ComposerProps) {
   useEscape("edit", isEditing || isReplying, () =>
     isEditing ? cancelEdit() : props.onClearReply?.(),
   );
-  useHistoryLayer(hasEmojiPanel, () => setEmojiOpen(false));
+  const closeEmojiPanel = () => setEmojiOpen(false);
+  useEscape("composerList", hasEmojiPanel, closeEmojiPanel);
+  useHistoryLayer(hasEmojiPanel, closeEmojiPanel);
   useEffect(() => {
     if (hasEmojiPanel) input.current?.blur();
   }, [hasEmojiPanel, input]);
