@@ -39,7 +39,7 @@ type Props = { query: string; isScoped: boolean };
 /** All that was found, by kind. Earlier finds stay until there are new ones. */
 export function FoundList({ query, isScoped }: Props) {
   const translate = useTranslate();
-  const { messages, users, chats, isLoading, isGlobalLoading } = useValue(searchResults);
+  const { messages, titles, users, chats, isLoading, isGlobalLoading } = useValue(searchResults);
   const [openedHit, setOpenedHit] = useState<SearchChatsResponse_Hit | null>(null);
   const localRows = useLocalHits(query, isScoped);
   const hasEntities = users.length + chats.length > 0;
@@ -87,7 +87,7 @@ export function FoundList({ query, isScoped }: Props) {
         />
       )}
       {messages.map((message) => (
-        <SearchMessageHit key={messageKey(message)} message={message} />
+        <SearchMessageHit key={messageKey(message)} message={message} title={titles.get(message)} />
       ))}
       <ChatDialog hit={openedHit} onClose={() => setOpenedHit(null)} />
     </>

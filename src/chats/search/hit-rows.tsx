@@ -11,7 +11,7 @@ import { openUser } from "@/shell/links/open-user";
 import { showOwnChat } from "@/shell/links/show-chat";
 import { searchTimeLabel } from "@/text/dates";
 import { activeCustomStatus } from "@/text/presence";
-import { lastMessagePreview } from "@/text/previews";
+import { lastMessagePreview, type PreviewOverride } from "@/text/previews";
 import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { ChatAvatar } from "@/ui/peer/ChatAvatar";
@@ -135,10 +135,16 @@ export function SearchUserHit({ user }: { user: User }) {
 type Status = ReturnType<typeof activeCustomStatus>;
 const isSameStatus = (a: Status, b: Status) => a?.emoji === b?.emoji && a?.text === b?.text;
 
-export function SearchMessageHit({ message }: { message: Message }) {
+type MessageHitProps = { message: Message; title?: PreviewOverride | undefined };
+
+export function SearchMessageHit({ message, title }: MessageHitProps) {
   const { stores } = ulmera();
   const sender = useRow(stores.users, uuidToString(message.senderUserId));
-  const preview = useDerived(() => lastMessagePreview(message, stores), [message, stores]);
+  const preview = useDerived(
+    () =>
+      lastMessagePreview(message, { files: stores.files, users: stores.users, override: title }),
+    [message, stores, title],
+  );
   const time = useDerived(
     () => (message.createdAtMs ? searchTimeLabel(message.createdAtMs) : undefined),
     [message],

@@ -1,5 +1,5 @@
 import { create } from "@bufbuild/protobuf";
-import { MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { ContentKind, MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { UserRelationSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { dmRelations } from "@/derived/people/dm-relations";
@@ -29,7 +29,8 @@ const held =
   (kind: keyof typeof calls) =>
   (...asked: unknown[]) =>
     new Promise<object>((resolve, reject) => {
-      const answer: Answer = (value) => (value instanceof Error ? reject(value) : resolve(value));
+      const answer: Answer = (value) =>
+        value instanceof Error ? reject(value) : resolve({ polls: [], todos: [], ...value });
       calls[kind].push({ asked, answer });
     });
 
@@ -79,8 +80,8 @@ test("old finds stay until new ones come, and only the last question is answered
   expect(searchResults.get()).toMatchObject({ isGlobalLoading: false });
 
   setSearchQuery("lan");
-  const { messages, users, chats, ...flags } = searchResults.get();
-  expect([messages.length, users.length, chats.length]).toEqual([1, 1, 1]);
+  const { messages, titles, users, chats, ...flags } = searchResults.get();
+  expect([messages.length, titles.size, users.length, chats.length]).toEqual([1, 0, 1, 1]);
   expect(flags).toEqual({ isLoading: true, isGlobalLoading: true });
   await vi.advanceTimersByTimeAsync(250);
   const late = calls.messages.at(-1);
@@ -94,11 +95,27 @@ test("old finds stay until new ones come, and only the last question is answered
   closeSearch();
   expect(searchResults.get()).toEqual({
     messages: [],
+    titles: new Map(),
     users: [],
     chats: [],
     isLoading: false,
     isGlobalLoading: false,
   });
+});
+
+test("found polls are named by what they ask, also when two chats have one number for theirs", async () => {
+  const poll = (text: string) => ({ msgId: 4n, question: { text } });
+  const messages = [4n, 5n, 4n].map((msgId) =>
+    create(MessageSchema, { msgId, contentKind: msgId === 4n ? ContentKind.POLL : undefined }),
+  );
+  await type("when");
+  await answer("messages", { messages, polls: [poll("When?"), poll("And when?")] });
+  const { titles } = searchResults.get();
+  expect(messages.map((found) => titles.get(found)?.pollQuestion)).toEqual([
+    "When?",
+    undefined,
+    "And when?",
+  ]);
 });
 
 test("in one chat only messages are looked for, also while the chat is only looked at", async () => {

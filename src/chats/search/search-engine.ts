@@ -1,6 +1,7 @@
-import type { Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import { ContentKind, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import type { SearchChatsResponse_Hit } from "@proto/ulmera/v1/rpc/chat_pb";
+import type { SearchMessagesResponse } from "@proto/ulmera/v1/rpc/timeline_pb";
 import type { UlmeraClient } from "@/client/current-client";
 import type { ClientWork } from "@/client/tasks/client-work";
 import { setDmRelation } from "@/derived/people/dm-relations";
@@ -8,9 +9,12 @@ import { ValueStore } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { type NavigationState, navigationState } from "@/shell/navigation/navigation-state";
 import { shownChat } from "@/shell/navigation/peeks";
+import type { PreviewOverride } from "@/text/previews";
 
 export type SearchResults = {
   readonly messages: readonly Message[];
+  /** What polls and lists among the messages ask or are called. */
+  readonly titles: ReadonlyMap<Message, PreviewOverride>;
   /** People and chats anywhere on the service. */
   readonly users: readonly User[];
   readonly chats: readonly SearchChatsResponse_Hit[];
@@ -22,6 +26,7 @@ export type SearchResults = {
 
 const nothing: SearchResults = {
   messages: [],
+  titles: new Map(),
   users: [],
   chats: [],
   isLoading: false,
@@ -58,6 +63,21 @@ const isSame = (a: SearchRequest | null, b: SearchRequest) =>
   a.messages === b.messages &&
   a.entities === b.entities;
 
+/** Messages of several chats may have one number: what belongs to them comes in their order. */
+function titlesOf(found: SearchMessagesResponse): SearchResults["titles"] {
+  const [polls, todos] = [[...found.polls], [...found.todos]];
+  const titles = new Map<Message, PreviewOverride>();
+  for (const message of found.messages) {
+    const isNext = (part: { msgId: bigint } | undefined) => part?.msgId === message.msgId;
+    if (message.contentKind === ContentKind.POLL && isNext(polls[0])) {
+      titles.set(message, { pollQuestion: polls.shift()?.question?.text });
+    } else if (message.contentKind === ContentKind.TODO && isNext(todos[0])) {
+      titles.set(message, { todoTitle: todos.shift()?.title?.text });
+    }
+  }
+  return titles;
+}
+
 /** One search. What is answered after it has ended is nobody's business any more. */
 class Search {
   readonly #client: UlmeraClient;
@@ -83,7 +103,8 @@ class Search {
   async #findMessages(): Promise<void> {
     const { query, timelineId } = this.#request;
     const answer = await this.#client.timeline.search(query, timelineId).catch(() => null);
-    this.#publish({ ...(answer && { messages: answer.messages }), isLoading: false });
+    const found = answer && { messages: answer.messages, titles: titlesOf(answer) };
+    this.#publish({ ...found, isLoading: false });
   }
 
   async #findChats(): Promise<void> {
@@ -119,8 +140,9 @@ export const startSearchEngine: ClientWork = (client) => {
     last = request;
     search?.end();
     clearTimeout(timer);
-    const { messages, users, chats } = searchResults.get();
+    const { messages, titles, users, chats } = searchResults.get();
     searchResults.set({
+      titles,
       messages: request.messages ? messages : nothing.messages,
       users: request.entities ? users : nothing.users,
       chats: request.entities ? chats : nothing.chats,
