@@ -137,4 +137,13 @@ test("whoever is put out while they write keeps their words", async ({ browser }
   await chatButton(page, "Hikes").click();
   await expect(composer).toHaveText("An hour's work, and more");
   await expect(offer).toBeHidden();
+
+  // The same words as a draft, on a device that has just begun.
+  await expect.poll(() => service.calls(TimelineService.method.setDraft).length).toBe(2);
+  const other = await openChatAs(browser, service, boris, "Hikes");
+  await expect(other.getByRole("textbox", { name: "Write a message" })).toHaveText(
+    /An hour's work/,
+  );
+  await service.as(anna).chat.kickParticipant({ chatId, userId: uuidFromString(boris.id) });
+  await expect(other.getByRole("listitem").filter({ hasText: "An hour's work" })).toBeVisible();
 });

@@ -115,7 +115,8 @@ export function useWriting({ place, edited, onLoad }: Options) {
     return () => {
       cancelAnimationFrame(frame);
       shownKey.current = null;
-      const isLost = wasIn && isInChatOf(client, place.timelineId) === false;
+      // Who opened the chat while the client started was in it, or has nothing here.
+      const isLost = wasIn !== false && isInChatOf(client, place.timelineId) === false;
       if (isLost && !edited && !isBlankText(content.current)) {
         writer.keep(content.current, place);
         offerLostWords(content.current, place);
@@ -125,6 +126,8 @@ export function useWriting({ place, edited, onLoad }: Options) {
   }, [key, isReady]);
 
   const followDraft = useEffectEvent(() => {
+    // A draft goes with its chat. What it said is still to be offered.
+    if (isInChatOf(client, place.timelineId) === false) return;
     const text = unsent();
     if (isUntouched.current && text.text !== content.current.text) show(text, false);
   });
