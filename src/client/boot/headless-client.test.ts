@@ -163,6 +163,46 @@ test("a tab that takes over before it knows what the last master knew misses not
   await vi.waitFor(() => expect(textsIn(second)).toEqual(["as corrected"]));
 });
 
+test.each(["another tab takes over", "the page is loaded anew"])(
+  "what another device changes while the user's own word still shows is there when %s",
+  async (how) => {
+    const first = await openTab();
+    await first.client.timeline.open(timelineId);
+    await say(first, "hello");
+    await vi.waitFor(async () => expect(await arrived()).toEqual(["hello"]));
+    const msgId = first.client.stores.lastMessages.get(timelineId)?.msgId ?? 0n;
+    const second = how === "another tab takes over" ? await openTab() : undefined;
+    await first.client.timeline.setDraft(timelineId, formatted("begun here"));
+    await first.client.timeline.setReactions(timelineId, msgId, ["👍"]);
+    const { setReactions, setDraft } = TimelineService.method;
+    await vi.waitFor(() => {
+      for (const method of [setReactions, setDraft]) expect(service.calls(method)).toHaveLength(1);
+    });
+
+    const phone = service.as(anna);
+    const place = { timelineId: uuidFromString(timelineId) };
+    await phone.timeline.setReactions({ ...place, msgId, emojis: ["🔥"] });
+    await phone.timeline.clearDraft(place);
+    // By then all that came before has come too.
+    await phone.chat.upsertFolder({ title: "Walks" });
+    await vi.waitFor(() => expect((second ?? first).client.stores.folders.size).toBe(1));
+    // The places are stored once a second.
+    if (!second) await new Promise((resolve) => setTimeout(resolve, 1200));
+
+    await first.client.stop();
+    const next = second ?? (await openTab());
+    const emojis = () =>
+      [...(next.client.stores.windows.get(timelineId)?.reactions.values() ?? [])].flatMap(
+        (reaction) => reaction.emojis,
+      );
+    await vi.waitFor(() => {
+      expect(next.client.role).toBe(Master);
+      expect(next.client.stores.drafts.has(timelineId)).toBe(false);
+      expect(emojis()).toEqual(["🔥"]);
+    });
+  },
+);
+
 test("a chat opened before the first answer shows what was changed meanwhile", async () => {
   const { client } = await openTab();
   await client.timeline.open(timelineId);

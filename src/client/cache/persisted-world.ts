@@ -2,6 +2,10 @@ import { NotificationStateSchema } from "@proto/ulmera/v1/domain/notification_pb
 import { UserSettingsSchema } from "@proto/ulmera/v1/domain/user_pb";
 import type { TableStore } from "@/lib/store/table-store";
 import type { Unsubscribe, ValueStore } from "@/lib/store/value-store";
+import { fromMessageKey } from "../world/message-key";
+import type { OwnChanges } from "../world/own-changes";
+import { withoutOwnReactions } from "../world/own-reactions";
+import { OwnedTable } from "../world/owned-table";
 import type { World } from "../world/world";
 import { type WorldTableName, worldTableNames, worldTables } from "../world/world-tables";
 import { type Codec, jsonCodec, protoCodec } from "./codecs";
@@ -36,16 +40,51 @@ function partOfTable<Row>(name: string, table: TableStore<Row>, codec: Codec<Row
   };
 }
 
-function partOfWindows({ tables: { windows, readStates } }: World): PersistedPart {
+/**
+ * What the user changed lies among the intents until the service has it. Here lies what the service
+ * says, which no event tells again at the next start.
+ */
+function partOfOwned<Row>(name: string, table: OwnedTable<Row>, codec: Codec<Row>): PersistedPart {
+  const part = partOfTable(name, table, codec);
   return {
-    ...partOfTable("windows", windows, windowCodec),
+    ...part,
+    encode(key) {
+      const row = table.own.wordOf(key);
+      return row === undefined ? null : codec.encode(row);
+    },
+    listen: (listener) => both(part.listen(listener), listenToWords(table.own, listener.change)),
+  };
+}
+
+function partOfWindows(world: World): PersistedPart {
+  const { windows, readStates } = world.tables;
+  const part = partOfTable("windows", windows, windowCodec);
+  return {
+    ...part,
     encode(timelineId) {
       const window = windows.get(timelineId);
       const { lastReadMsgId = 0n } = readStates.get(timelineId) ?? {};
-      return window ? windowCodec.encode(excerptOf(window, lastReadMsgId)) : null;
+      if (!window) return null;
+      const excerpt = excerptOf(window, lastReadMsgId);
+      return windowCodec.encode(withoutOwnReactions(world, timelineId, excerpt));
     },
+    listen: (listener) =>
+      both(
+        part.listen(listener),
+        listenToWords(world.ownReactions, (key) => listener.change(fromMessageKey(key).timelineId)),
+      ),
   };
 }
+
+const both = (first: Unsubscribe, second: Unsubscribe) => () => {
+  first();
+  second();
+};
+
+const listenToWords = <Row>({ words }: OwnChanges<Row>, change: (key: string) => void) =>
+  words.listen((key) => {
+    if (key !== undefined) change(key);
+  });
 
 /** Each count lies beside the last event that it holds, which may come again after a start. */
 type StoredCount = [count: number, countedTo: bigint | null];
@@ -139,7 +178,9 @@ export const persistedParts = (world: World): PersistedPart[] => [
     if (name === "windows") return partOfWindows(world);
     if (name === "participantsCount") return partOfMemberCounts(world);
     const codec = worldTables[name].codec as Codec<unknown>;
-    return partOfTable(name, world.tables[name] as TableStore<unknown>, codec);
+    const table = world.tables[name];
+    if (table instanceof OwnedTable) return partOfOwned(name, table, codec);
+    return partOfTable(name, table as TableStore<unknown>, codec);
   }),
 ];
 

@@ -122,6 +122,7 @@ export class TabRoles {
     await cache.attach(isCurrent);
     if (!isCurrent()) return;
     screen.forgetMaster();
+    world.takeOver();
     queue.lead();
     // In a tab that had little to do the pause may have grown long.
     supervisor?.retryNow();
@@ -205,8 +206,7 @@ export class TabRoles {
   ): Unsubscribe {
     const { core, focusOfTabs } = this.#options;
     const { world, places, untoldNews } = core;
-    const { membersCountedTo } = world;
-    const more = { focusOfTabs, places: places.table, untoldNews, membersCountedTo };
+    const more = { focusOfTabs, places: places.table, untoldNews };
     const stores = mirroredStores(world, work, more);
     const onCopied = () => {
       places.copied();

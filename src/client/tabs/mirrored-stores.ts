@@ -75,6 +75,10 @@ export function mirroredStores(
       ["windows", table(world.tables.windows, packedWindows)],
       ["pendingMessages", table(work.pendingMessages, packedMessages)],
       ["pendingIdsByTimeline", table(work.pendingIdsByTimeline)],
+      ["membersCountedTo", table(world.membersCountedTo)],
+      ["draftWords", table(world.tables.drafts.own.words)],
+      ["readStateWords", table(world.tables.readStates.own.words)],
+      ["reactionWords", table(world.ownReactions.words)],
       ...Object.entries(more).map(([name, store]) => [name, table(store)] as const),
     ]),
     values: new Map(

@@ -1,7 +1,7 @@
 import type { Reaction } from "@proto/ulmera/v1/domain/timeline_pb";
 import { fromMessageKey } from "./message-key";
 import { OwnChanges } from "./own-changes";
-import { withEntry } from "./timeline-window";
+import { type TimelineWindow, withEntry } from "./timeline-window";
 import type { World } from "./world";
 
 /** Whoever took back their last emoji has no reaction any more. */
@@ -25,3 +25,18 @@ export const ownReactions = ({
       if (window) windows.setKey(timelineId, withEntry(window, "reactions", key, row));
     },
   });
+
+/** The window as the service knows it. */
+export function withoutOwnReactions(
+  { ownReactions: { words }, selfId }: Pick<World, "ownReactions" | "selfId">,
+  timelineId: string,
+  window: TimelineWindow,
+): TimelineWindow {
+  let said = window;
+  for (const [key, { row }] of words.entries()) {
+    const message = fromMessageKey(key);
+    if (message.timelineId !== timelineId) continue;
+    said = withEntry(said, "reactions", `${message.msgId}:${selfId.get()}`, row);
+  }
+  return said;
+}

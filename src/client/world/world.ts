@@ -275,6 +275,12 @@ export class World {
     }
   }
 
+  /** This tab is the master now: what the user changed through the last one ends here. */
+  takeOver(): void {
+    const { drafts, readStates } = this.tables;
+    for (const own of [drafts.own, readStates.own, this.ownReactions]) own.takeOver();
+  }
+
   /** Empties the world for a fresh state. */
   reset(): void {
     for (const name of worldTableNames)
