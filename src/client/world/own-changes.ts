@@ -62,6 +62,12 @@ export class OwnChanges<Row> {
     return word ? word.row : this.#rows.read(key);
   }
 
+  /** An event tells only what is added to the row: it is to what the user made of it, too. */
+  amend(key: string, amend: OwnChange<Row>): void {
+    if (this.#held.has(key)) this.words.setKey(key, { row: amend(this.wordOf(key)) });
+    this.#rows.write(key, amend(this.#rows.read(key)));
+  }
+
   /** The rows are gone, not what the user did. */
   hearNothing(): void {
     for (const key of this.#held.keys()) this.hear(key, undefined);

@@ -95,12 +95,11 @@ export function previousLiveMessage(
 export function bumpUnread(world: World, timelineId: string, message: Message): void {
   if (uuidToString(message.senderUserId) === world.selfId.get()) return;
   if (message.msgId <= (world.countedUpTo.get(timelineId) ?? 0n)) return;
-  const state =
-    world.tables.readStates.get(timelineId) ??
-    create(ReadStateSchema, { timelineId: uuidFromString(timelineId) });
-  if (message.msgId <= state.lastReadMsgId) return;
-  const unreadCount = state.unreadCount + 1;
-  world.tables.readStates.setKey(timelineId, { ...state, unreadCount });
+  world.tables.readStates.own.amend(timelineId, (known) => {
+    const state = known ?? create(ReadStateSchema, { timelineId: uuidFromString(timelineId) });
+    if (message.msgId <= state.lastReadMsgId) return known;
+    return { ...state, unreadCount: state.unreadCount + 1 };
+  });
 }
 
 const tombstoneOf = (message: Message): Message => ({

@@ -73,7 +73,7 @@ const effects: Effects<UserStreamEvent, Scope> = {
 export function applyReadState(world: World, readState: ReadState | undefined): void {
   const timelineId = uuidToString(readState?.timelineId);
   if (!readState || timelineId === null) return;
-  const known = world.tables.readStates.get(timelineId);
+  const known = world.tables.readStates.own.wordOf(timelineId);
   if (known && readState.lastReadMsgId < known.lastReadMsgId) return;
   world.tables.readStates.setKey(timelineId, readState);
 }

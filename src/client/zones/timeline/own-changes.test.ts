@@ -240,6 +240,18 @@ test("a state from before the last changes doesn't undo them", async () => {
   expect(readStates.get(timelineId)?.unreadCount).toBe(1);
 });
 
+test("messages that come after those read count on when the service refuses the reading", async () => {
+  const { readStates } = world.tables;
+  const state = create(ReadStateSchema, { timelineId: id, lastReadMsgId: 5n, unreadCount: 3 });
+  readStates.setKey(timelineId, state);
+  await zone.markRead(timelineId, 8);
+  const message = { msgId: 9n, senderUserId: id };
+  const kind = { case: "messageSent", value: { message } } as const;
+  applySyncEvent(world, event({ case: "timeline", value: { timelineId: id, kind } }));
+  await refuse(refusal);
+  expect(readStates.get(timelineId)).toMatchObject({ lastReadMsgId: 5n, unreadCount: 4 });
+});
+
 test("a state that says the same as the user is the service's word too", async () => {
   await draft.set("new");
   await take();
