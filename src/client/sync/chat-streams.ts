@@ -1,3 +1,4 @@
+import type { GetChatStateResponse } from "@proto/ulmera/v1/events/service_pb";
 import { SingleFlight } from "@/lib/single-flight";
 import { uuidFromString, uuidToString } from "@/schema/ids";
 import type { OperationHandle } from "@/telemetry/operations";
@@ -92,12 +93,19 @@ export class ChatStreams {
 
   /** False when the chat was dropped before the answer came. */
   async fetchChat(chatId: string, operation: OperationHandle): Promise<boolean> {
-    const { world, book, sync, answerOf, caughtUp } = this.#context;
+    const { world, book, sync, answerOf, caughtUp, line } = this.#context;
     const stream = chatStream(chatId);
-    const hasEvents = book.hasPlace(stream);
     const request = { chatId: uuidFromString(chatId) };
-    const state = await answerOf(sync.getChatState(request, operation.options()));
-    // Who came or left before the answer is counted in it, and would be counted again behind it.
+    let state: GetChatStateResponse;
+    let hasEvents: boolean;
+    let askedOn: object | null;
+    // Who came or left before the answer is counted in it, and would be counted again behind it. A line
+    // that was opened meanwhile brings them too, from an earlier place.
+    do {
+      hasEvents = book.hasPlace(stream);
+      askedOn = line();
+      state = await answerOf(sync.getChatState(request, operation.options()));
+    } while (book.hasPlace(stream) && line() !== askedOn);
     if (hasEvents) await caughtUp();
     if (!world.tables.chats.has(chatId)) return false;
     const forumId = uuidToString(world.tables.chats.get(chatId)?.parentChatId);

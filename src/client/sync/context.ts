@@ -20,6 +20,8 @@ export type SyncContext = {
    * asks for everything that is wanted.
    */
   send(kind: NonNullable<SyncRequestInit["kind"]>): boolean;
+  /** What is the same as long as the stream is: null while there is none. */
+  line(): object | null;
   /** Waits for an answer, and fails if the engine was stopped meanwhile: it is nobody's any more. */
   answerOf<Answer>(call: Promise<Answer>): Promise<Answer>;
   /**

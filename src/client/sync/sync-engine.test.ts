@@ -402,21 +402,48 @@ test("a chat joined again opens once, behind the events of having left it", asyn
   await engine.stop();
 });
 
+const joined = (seq: number) => {
+  const value = { participant: { userId: uuidFromString(other) } };
+  const kind = { case: "participantJoined", value } as const;
+  const event = { kind: { case: "chat", value: { chatId: chat.id, kind } } } as const;
+  return { seq: BigInt(seq), event };
+};
+
+test("who came into a chat while there was no line is counted once", async () => {
+  await engine.start();
+  await pass(0);
+  sync.stream.end();
+  await pass(0);
+  const tellEvents = () => sync.stream.sendEvents(inChat, [joined(1)]);
+  sync.chatState = () => ({ participantsCount: 12 });
+  const ask = sync.getChatState.bind(sync);
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  vi.spyOn(sync, "getChatState")
+    .mockImplementation(async () => {
+      // Over the new line they come before the answer.
+      tellEvents();
+      await new Promise((resolve) => setTimeout(resolve, 10));
+      return ask();
+    })
+    .mockImplementationOnce(() => isLetGo.then(ask));
+  const opening = engine.openChat(chatId);
+  await pass(100);
+  expect(sync.streams).toHaveLength(2);
+  letGo();
+  await pass(0);
+  tellEvents();
+  await Promise.all([opening, pass(100)]);
+  expect(world.tables.participantsCount.get(chatId)).toBe(12);
+});
+
 test("who comes into a chat while its state is on its way is counted once", async () => {
   const busy = { ...clock, defer: (work: () => void) => void setTimeout(work, 10) };
   engine = new SyncEngine({ world, sync, clock: busy });
   await engine.start();
   await pass(0);
-  const value = { participant: { userId: uuidFromString(other) } };
-  const joined = (seq: number) => ({
-    seq: BigInt(seq),
-    event: {
-      kind: {
-        case: "chat",
-        value: { chatId: chat.id, kind: { case: "participantJoined", value } },
-      },
-    } as const,
-  });
   sync.chatState = () => ({ participantsCount: 12 });
   sync.stream.sendEvents(inChat, [joined(1)]);
   await pass(0);

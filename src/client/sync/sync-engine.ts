@@ -77,6 +77,7 @@ export class SyncEngine {
         this.#channel?.send(kind);
         return this.#channel !== null;
       },
+      line: () => this.#channel,
       answerOf: (call) => this.#answerOf(call),
       caughtUp: () => this.#answerOf(this.#channel?.caughtUp() ?? Promise.resolve()),
     };
