@@ -117,8 +117,9 @@ export class TabRoles {
 
   async #lead(isCurrent: () => boolean): Promise<void> {
     const { core, cache, screen, links, registry, focusOfTabs, onNewMaster } = this.#options;
-    const { engine, supervisor, queue, world } = core;
+    const { engine, supervisor, queue, intents, world } = core;
     this.#ends.push(() => cache.detach());
+    for (const each of Object.values(intents)) each.lead();
     await cache.attach(isCurrent);
     if (!isCurrent()) return;
     screen.forgetMaster();

@@ -38,6 +38,8 @@ export class IntentQueue<Value> {
   readonly #pause = new RetryPause(() => void this.pump());
   readonly #unregister: () => void;
   #isStopped = false;
+  /** Another tab delivers, and this one shows what that one does. */
+  #isFollowing = false;
 
   constructor(options: IntentQueueOptions<Value>) {
     this.#kind = options.kind;
@@ -63,7 +65,7 @@ export class IntentQueue<Value> {
     const operation = this.#telemetry.start(`queue.intent.${this.#kind}.set`, { key });
     this.#values.set(key, value);
     this.#traces.set(key, operation.context);
-    this.#screen.show(key, value);
+    this.#show(key, value);
     const storing = this.#store.put(key, value, operation.context);
     void this.pump();
     return storing.finally(() => operation.end());
@@ -82,7 +84,7 @@ export class IntentQueue<Value> {
         if (this.#values.has(key)) continue;
         this.#values.set(key, value);
         this.#traces.set(key, trace);
-        this.#screen.show(key, value);
+        this.#show(key, value);
       }
       if (this.#values.size > 0) this.kick();
     });
@@ -93,12 +95,18 @@ export class IntentQueue<Value> {
     if (!this.#values.has(key)) void this.set(key, value);
   }
 
+  /** This tab delivers from now on. */
+  lead(): void {
+    this.#isFollowing = false;
+    for (const [key, value] of this.#values) this.#show(key, value);
+  }
+
   /** While another tab delivers, it gets what is here. What it doesn't take is delivered here. */
   async handOver(
     give: (key: string, value: Value) => Promise<unknown>,
     isFollowing: () => boolean,
   ): Promise<void> {
-    // That tab shows it too, and this one shows what that one does.
+    this.#isFollowing = true;
     this.#screen.forgetAll();
     for (const [key, value] of [...this.#values]) {
       try {
@@ -165,6 +173,11 @@ export class IntentQueue<Value> {
     } finally {
       this.#inFlight.delete(key);
     }
+  }
+
+  /** What is read from the disk or asked for by another tab may come when the role is lost already. */
+  #show(key: string, value: Value): void {
+    if (!this.#isFollowing) this.#screen.show(key, value);
   }
 
   #retryLater(key: string): void {
