@@ -1,5 +1,6 @@
 import { expect, type JSHandle, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import type { TableStore } from "@/lib/store/table-store";
 import type { SyncHub } from "../service/sync/hub";
@@ -112,6 +113,8 @@ test("five tabs work as one, and when the one that did the work goes, nothing is
   const kill = async (tab: Page) => {
     void (await context.newCDPSession(tab)).send("Page.crash").catch(() => {});
   };
+  const states = () => service.calls(SyncService.method.getUserState).length;
+  const statesBefore = states();
   for (const leave of [(tab: Page) => tab.close(), kill]) {
     const master = await takeMaster();
     const [stream] = streams;
@@ -124,6 +127,8 @@ test("five tabs work as one, and when the one that did the work goes, nothing is
     said.push("Anna: and goes");
     await expectMessages([his, ...tabs], said);
   }
+  // The next one has copied all, and needn't wait for the whole state.
+  expect(states()).toBe(statesBefore);
 
   const master = await takeMaster();
   const kept = () => countRecords(tabs[0] as Page, "outbox");

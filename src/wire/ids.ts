@@ -14,6 +14,12 @@ export const timelineStream = (id: string): StreamRef => ({ kind: "timeline", id
 /** The key of a stream in maps of cursors and in logs. */
 export const streamKeyString = ({ kind, id }: StreamRef): string => `${kind}:${id}`;
 
+/** The stream that such a key is of. */
+export function streamOfKey(key: string): StreamRef {
+  const [kind, id] = key.split(":") as [StreamRef["kind"], string];
+  return { kind, id };
+}
+
 export function toStreamKey({ kind, id }: StreamRef): StreamKey {
   switch (kind) {
     case "user":

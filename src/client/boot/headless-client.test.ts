@@ -144,6 +144,29 @@ test("a message is on screen at once and arrives, whichever tab goes at that mom
   await vi.waitFor(() => expect(waitingIn(third)).toEqual([]));
 });
 
+test("a tab that has copied all goes on at once, without the whole state", async () => {
+  const boris = await service.createUser({ name: "Boris", handle: "boris" });
+  const { bundle } = await service.as(anna).sync.getUserState({});
+  const group = bundle?.chats.find((chat) => uuidToString(chat.timelineId) === timelineId);
+  await service.as(boris).chat.joinChat({ chatId: group?.id });
+  const [first, second] = [await openTab(), await openTab()];
+  await second.client.timeline.open(timelineId);
+  await say(second, "to the master");
+  await vi.waitFor(() => expect(textsIn(second)).toEqual(["to the master"]));
+  const unread = () => second.client.stores.readStates.get(timelineId)?.unreadCount ?? 0;
+  const before = unread();
+  const letGo = service.hold(SyncService.method.getUserState);
+  await first.client.stop();
+  await service.as(boris).timeline.sendMessage({
+    target: { to: { case: "timelineId", value: uuidFromString(timelineId) } },
+    randomId: uuidFromString(randomUuid()),
+    text: formatted("to the next one"),
+  });
+  await vi.waitFor(() => expect(textsIn(second)).toEqual(["to the master", "to the next one"]));
+  expect(unread()).toBe(before + 1);
+  letGo();
+});
+
 test("a tab that takes over before it knows what the last master knew misses nothing", async () => {
   const first = await openTab();
   await first.client.timeline.open(timelineId);
@@ -161,6 +184,31 @@ test("a tab that takes over before it knows what the last master knew misses not
   expect(textsIn(second)).toEqual(["as written"]);
   await first.client.stop();
   await vi.waitFor(() => expect(textsIn(second)).toEqual(["as corrected"]));
+});
+
+test("a tab that has copied only a part of the last master's world begins anew", async () => {
+  /** The last part never comes. */
+  class BrokenChannel extends BroadcastChannel {
+    override addEventListener(
+      ...[type, hear, options]: Parameters<BroadcastChannel["addEventListener"]>
+    ) {
+      const hearSome = (event: MessageEvent) => {
+        if (!event.data.isLast) (hear as (event: MessageEvent) => void)(event);
+      };
+      super.addEventListener(type, hearSome as never, options);
+    }
+  }
+  const first = await openTab();
+  await first.client.timeline.open(timelineId);
+  await say(first, "as written");
+  await vi.waitFor(() => expect(textsIn(first)).toEqual(["as written"]));
+  const second = await openTab({ createChannel: (name) => new BrokenChannel(name) });
+  await vi.waitFor(() => expect(textsIn(second)).toEqual(["as written"]));
+  // As if the last master had been behind this tab.
+  second.client.stores.chats.clear();
+  await first.client.stop();
+  await vi.waitFor(() => expect(second.client.stores.chats.size).toBeGreaterThan(0));
+  expect(service.calls(SyncService.method.getUserState)).toHaveLength(2);
 });
 
 test.each(["another tab takes over", "the page is loaded anew"])(

@@ -9,17 +9,13 @@ import {
 /**
  * Where the streams go on for the world as this tab has it. What the master stores on the disk may be
  * further: a tab that went on from there would never hear of what lies between.
- *
- * unsure → sure: this tab is the master and has saved its places, or has copied all of the master's
- * sure → unsure: there is another master, and the copy begins anew
  */
 export class StreamPlaces implements CursorStore {
   /** By stream. The tabs copy it with the world. */
   readonly table = new TableStore<Uint8Array>();
   #store: CursorStore;
-  /** The last ones that surely fit the world; null if it was never read from anywhere. */
-  #lastSure: CursorMap | null = null;
-  #isSure = false;
+  /** The world was read from somewhere, and these places with it. */
+  #isKnown = false;
 
   constructor(store: CursorStore) {
     this.#store = store;
@@ -31,24 +27,17 @@ export class StreamPlaces implements CursorStore {
 
   /** The world was just read from the disk, where it was stored with these. */
   begin(places: CursorMap): void {
-    this.#lastSure = places;
+    this.#set(places, null);
   }
 
   /** The world and the table are whole copies of the master's. */
   copied(): void {
-    this.#isSure = true;
-  }
-
-  beginCopy(): void {
-    if (this.#isSure) this.#lastSure = new Map(this.table.entries());
-    this.#isSure = false;
+    this.#isKnown = true;
   }
 
   async load(): Promise<CursorMap> {
-    this.beginCopy();
-    const places = this.#lastSure ?? (await this.#store.load());
-    this.#set(places, null);
-    return places;
+    if (!this.#isKnown) this.#set(await this.#store.load(), null);
+    return this.table.byId();
   }
 
   save(places: CursorMap, changed: ChangedStreams = null): Promise<void> {
@@ -58,8 +47,7 @@ export class StreamPlaces implements CursorStore {
 
   async clear(): Promise<void> {
     this.table.clear();
-    this.#lastSure = null;
-    this.#isSure = false;
+    this.#isKnown = false;
     await this.#store.clear();
   }
 
@@ -68,6 +56,6 @@ export class StreamPlaces implements CursorStore {
       if (place) this.table.setKey(stream, place);
       else this.table.delKey(stream);
     }
-    this.#isSure = true;
+    this.#isKnown = true;
   }
 }

@@ -172,12 +172,9 @@ export class TabRoles {
 
   #follow(links: TabLinks, isCurrent: () => boolean): void {
     const { core, screen, registry, ask, role, onNewMaster } = this.#options;
-    const { intents, places } = core;
+    const { intents } = core;
     links.bridge.start(TabRole.Slave, registry);
-    const copy = () => {
-      places.beginCopy();
-      return this.#mirror(TabRole.Slave, links, screen.ofMaster);
-    };
+    const copy = () => this.#mirror(TabRole.Slave, links, screen.ofMaster);
     const stopCopying = copy();
     // What this tab asked for as the master may be answered now, and nobody corrects it later.
     void core.allAnswered().then((wasWaiting) => {
@@ -192,11 +189,7 @@ export class TabRoles {
       void intents[kind].handOver((key, value) => ask("takeIntent", kind, key, value), isCurrent);
     }
     onNewMaster();
-    const meetMaster = () => {
-      places.beginCopy();
-      onNewMaster();
-    };
-    this.#ends.push(links.onMasterChange(meetMaster));
+    this.#ends.push(links.onMasterChange(onNewMaster));
   }
 
   #mirror(
@@ -209,11 +202,13 @@ export class TabRoles {
     const { world, places, untoldNews } = core;
     const more = { focusOfTabs, places: places.table, untoldNews };
     const stores = mirroredStores(world, work, more);
+    // Between two masters' worlds no place is sure: the one may be further than the other.
+    const onBegun = () => world.stateNeed.set("anew");
     const onCopied = () => {
       places.copied();
       onDone();
     };
-    const stop = startStoreMirror(role, { stores, channel, tabId, onCopied });
+    const stop = startStoreMirror(role, { stores, channel, tabId, onBegun, onCopied });
     this.#ends.push(stop);
     return stop;
   }

@@ -1,19 +1,13 @@
 import type { GetUserStateResponse } from "@proto/ulmera/v1/events/service_pb";
 import { uuidToString } from "@/schema/ids";
 import { coreLog } from "@/wire/core-logger";
-import type { StreamRef } from "@/wire/ids";
+import { chatStream, type StreamRef, USER_STREAM } from "@/wire/ids";
 import { forgetMembersCount } from "../world/appliers/member-counts";
-import type { World } from "../world/world";
+import type { StateNeed, World } from "../world/world";
 import type { ChatStreams } from "./chat-streams";
 import type { SyncContext } from "./context";
 import type { CursorStore } from "./cursor-stores";
 import { applyUserState } from "./state-answers";
-
-/**
- * What the next stream needs before it opens: a world built anew, because nobody knows what was
- * missed, or only the newest state on top of what is there.
- */
-export type StateNeed = "anew" | "on top";
 
 /**
  * What was loaded of a chat or timeline some time ago, and has changed since without a word. It is
@@ -36,7 +30,6 @@ export class Bootstrap {
   readonly #context: SyncContext;
   readonly #streams: ChatStreams;
   readonly #storage: CursorStore;
-  #need: StateNeed | null = null;
 
   constructor(context: SyncContext, streams: ChatStreams, storage: CursorStore) {
     this.#context = context;
@@ -45,11 +38,15 @@ export class Bootstrap {
   }
 
   get isNeeded(): boolean {
-    return this.#need !== null;
+    return this.#need.get() !== null;
   }
 
   require(need: StateNeed): void {
-    if (this.#need !== "anew") this.#need = need;
+    if (this.#need.get() !== "anew") this.#need.set(need);
+  }
+
+  get #need() {
+    return this.#context.world.stateNeed;
   }
 
   /** Goes on from the stored places, if there are any. */
@@ -61,13 +58,27 @@ export class Bootstrap {
       coreLog.warn("cursors can't be read, starting anew", error);
       book.load(new Map());
     }
-    this.require(book.cursors.size > 0 ? "on top" : "anew");
+    if (!book.hasPlace(USER_STREAM)) this.require("anew");
+    else if (!this.isNeeded) this.#followKnown();
+  }
+
+  /**
+   * This tab has copied the world of the last master, whose streams needed no state to go on: neither do
+   * this one's. A chat that it was about to open has no place yet.
+   */
+  #followKnown(): void {
+    const { book, world } = this.#context;
+    const { chats, timelines } = world.tables;
+    book.followKnown();
+    for (const [id, { lastMsgId }] of timelines.entries()) world.countedUpTo.set(id, lastMsgId);
+    const isWhole = [...chats.keys()].every((id) => book.hasPlace(chatStream(id)));
+    if (!isWhole) this.require("on top");
   }
 
   /** Nothing of the world is given up before the answer is there. */
   async run(): Promise<void> {
     const { telemetry, world, book, sync, answerOf } = this.#context;
-    const need = this.#need;
+    const need = this.#need.get();
     if (need === null) return;
     const name = need === "anew" ? "sync.bootstrap" : "sync.bootstrapWorldKeepCursors";
     const knownChats = [...world.tables.chats.keys()];
@@ -87,7 +98,7 @@ export class Bootstrap {
         world.touchTimeline(id);
         world.touchPins(id);
       }
-      if (this.#need === need) this.#need = null;
+      if (this.#need.get() === need) this.#need.set(null);
       await this.savePlaces();
     });
   }
@@ -113,7 +124,6 @@ export class Bootstrap {
   }
 
   async clear(): Promise<void> {
-    this.#need = null;
     this.#context.book.clear();
     await this.#storage.clear();
   }

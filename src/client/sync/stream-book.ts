@@ -7,6 +7,7 @@ import {
   fromStreamKey,
   type StreamRef,
   streamKeyString,
+  streamOfKey,
   toStreamKey,
   USER_STREAM,
 } from "@/wire/ids";
@@ -105,8 +106,17 @@ export class StreamBook {
     return begun;
   }
 
+  /** Follows what has a place, and nothing else: what was followed before may be over. */
+  followKnown(): void {
+    this.desired.clear();
+    this.lost.clear();
+    for (const key of this.#cursors.keys()) this.want(streamOfKey(key));
+  }
+
   load(cursors: CursorMap): void {
     this.#cursors.clear();
+    // Another tab may have gone on from an earlier place, and this one with its world.
+    this.lastSeq.clear();
     this.#changed = null;
     for (const [key, cursor] of cursors) this.#cursors.set(key, cursor);
   }

@@ -154,6 +154,34 @@ test("goes on from the stored places, and counts nothing twice", async () => {
   expect((await storage.load()).get(`timeline:${timelineId}`)).toEqual(bytes("at 4"));
 });
 
+test.each<[what: string, change: () => unknown, asked: number]>([
+  ["nothing is missing", () => {}, 1],
+  ["the last master waited for a state", () => world.stateNeed.set("on top"), 2],
+  ["a chat was about to be opened", () => storage.save(new Map([["user:", bytes("at 3")]])), 2],
+])("goes on where another tab was: %s", async (_, change, asked) => {
+  await engine.start();
+  await pass(0);
+  sync.stream.sendEvents(inTimeline, [sent(4), sent(5)], "at 5");
+  await pass(0);
+  await engine.stop();
+  // As that tab's world, which this one has copied by now, was before the last event.
+  await storage.save(
+    new Map([...(await storage.load()), [`timeline:${timelineId}`, bytes("at 4")]]),
+  );
+  await change();
+  sync.userState = () => stateAt(5);
+  hooks.onEvent.mockClear();
+
+  await engine.start();
+  await pass(0);
+  expect(sync.asked).toHaveLength(asked);
+  expect(sync.stream.requests).toHaveLength(3);
+  sync.stream.sendEvents(inTimeline, [sent(5), sent(6)], "at 6");
+  await pass(0);
+  expect(hooks.onEvent).toHaveBeenCalledTimes(2);
+  expect(unread()).toBe(6);
+});
+
 test("what is stored of a chat without its place is asked for again", async () => {
   await storage.save(new Map([["user:", bytes("old")]]));
   world.tables.chatRoles.setKey(chatId, []);

@@ -38,6 +38,7 @@ export type SyncEngineOptions = {
  * again whenever it ends. The phases:
  *
  * idle → bootstrapping: `start`
+ * idle → live: `start`, in a tab that has just copied the world of one whose streams were open
  * bootstrapping → live: the state is in the world, and a stream is asked for
  * bootstrapping, live → reconnecting: that failed, or the stream broke; after a pause it goes on
  * live → live: the stream ended in peace, also by `nudge`
@@ -96,7 +97,10 @@ export class SyncEngine {
     });
   }
 
-  /** Resolves once the first state is in the world, or is put off because the line is down. */
+  /**
+   * Resolves once the first state is in the world, or is put off because the line is down. A world whose
+   * streams bring all that it misses needs none.
+   */
   async start(): Promise<void> {
     if (this.#isRunning) return;
     const { telemetry, world } = this.#context;
@@ -113,7 +117,10 @@ export class SyncEngine {
     ];
     if (this.#guest) await this.#beginAsGuest(this.#guest, run);
     else await this.#begin(run);
-    if (run.isCurrent()) void this.#loop.run(run, () => this.#stream(run));
+    if (!run.isCurrent()) return;
+    void this.#loop.run(run, () => this.#stream(run));
+    // The last master may have stored later ones than this world has reached.
+    if (!this.#bootstrap.isNeeded) void this.#savePlaces();
   }
 
   async stop(): Promise<void> {
@@ -195,7 +202,7 @@ export class SyncEngine {
 
   async #begin(run: Run): Promise<void> {
     await this.#bootstrap.loadPlaces();
-    if (!run.isCurrent()) return;
+    if (!run.isCurrent() || !this.#bootstrap.isNeeded) return;
     this.phase.set(SyncPhase.Bootstrapping);
     try {
       await this.#bootstrap.run();
@@ -210,6 +217,7 @@ export class SyncEngine {
     const { world, book } = this.#context;
     this.phase.set(SyncPhase.Bootstrapping);
     world.reset();
+    world.stateNeed.set(null);
     book.clear();
     world.selfId.set(guest.selfId);
     try {

@@ -14,6 +14,7 @@ export class MirrorCopy {
   /** By table: the rows as the master sent them. Its changes build on these. */
   readonly #received = new Map<string, Map<string, unknown>>();
   #source: string | null = null;
+  #isWhole = false;
   #request = "";
   #requests = 0;
 
@@ -35,6 +36,7 @@ export class MirrorCopy {
     const { stores, tabId, channel } = this.#options;
     for (const name of stores.tables.keys()) this.#received.set(name, new Map());
     this.#source = null;
+    this.#isWhole = false;
     this.#request = `${tabId}:${++this.#requests}`;
     const hello: MirrorMessage = { kind: "hello", request: this.#request };
     channel.postMessage(hello);
@@ -45,16 +47,21 @@ export class MirrorCopy {
     if (message.kind === "call" || message.kind === "hello") return;
     if (message.kind === "snapshot") {
       if (message.to !== this.#request) return;
+      if (this.#source === null) this.#options.onBegun?.();
       this.#source ??= message.from;
     }
     if (message.from !== this.#source) return;
     this.#applyTables(message.tables);
+    const isLast = message.kind === "snapshot" && message.isLast;
+    this.#isWhole ||= isLast;
+    // They speak of the whole world: the last part brings them.
+    if (!this.#isWhole) return;
     for (const [name, value] of Object.entries(message.values)) {
       const store = this.#options.stores.values.get(name);
       const change = changeOf(store?.get(), value);
       if (change) store?.set(applyChange(store.get(), change));
     }
-    if (message.kind !== "snapshot" || !message.isLast) return;
+    if (!isLast) return;
     this.#dropUnknown();
     this.#options.onCopied?.();
   }

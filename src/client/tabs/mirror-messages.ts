@@ -23,6 +23,8 @@ export type MirrorOptions = {
   stores: MirroredStores;
   channel: BroadcastChannel;
   tabId: string;
+  /** Called when the first part comes: from now on the rows are partly that master's. */
+  onBegun?(): void;
   /** Called when this tab has everything that the master has. */
   onCopied?(): void;
 };

@@ -68,7 +68,16 @@ export function mirroredStores(
     ...packing,
   });
   const { selfId, settings, notificationState, connection, newsUnread, loadedLists } = world;
-  const values = { selfId, settings, notificationState, connection, newsUnread, loadedLists };
+  const { stateNeed } = world;
+  const values = {
+    selfId,
+    settings,
+    notificationState,
+    connection,
+    newsUnread,
+    loadedLists,
+    stateNeed,
+  };
   return {
     tables: new Map([
       ...worldTableNames.map((name) => [name, table(world.tables[name])] as const),

@@ -25,6 +25,12 @@ export type ConnectionState = {
   nextRetryAtMs: number | null;
 };
 
+/**
+ * What the service has to say before the streams can go on: everything, because nobody knows what was
+ * missed, or only the newest on top of what is there.
+ */
+export type StateNeed = "anew" | "on top";
+
 /** Never reset, so that a revision seen before a reset never comes again. */
 let revisionCounter = 0;
 
@@ -83,6 +89,8 @@ export class World {
    * messages up to it may still come, and must not be counted again.
    */
   readonly countedUpTo = new Map<string, bigint>();
+  /** Null while the streams bring all that is missing here. Whoever goes on with the world has to know. */
+  readonly stateNeed = new ValueStore<StateNeed | null>("on top");
   /** By chat: the last event, of its stream or its forum's, that the number of its members holds. */
   readonly membersCountedTo = new TableStore<bigint>();
 
