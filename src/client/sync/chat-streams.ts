@@ -39,7 +39,8 @@ export class ChatStreams {
     return this.#openings.run(streamKeyString(stream), () =>
       telemetry.run("sync.openChat", async (operation) => {
         if (chats.has(chatId) && !chatRoles.has(chatId)) {
-          if (!(await this.fetchChat(chatId, operation))) return;
+          const members = chatStream(this.#keeperOfMembers(chatId));
+          if (!(await this.fetchChat(chatId, operation, members))) return;
         }
         this.#follow(stream);
         const timelineId = uuidToString(chats.get(chatId)?.timelineId);
@@ -91,8 +92,20 @@ export class ChatStreams {
     );
   }
 
-  /** False when the chat was dropped before the answer came. */
-  async fetchChat(chatId: string, operation: OperationHandle): Promise<boolean> {
+  /** The chat whose stream tells who comes and goes: a topic has the members of its forum. */
+  #keeperOfMembers(chatId: string): string {
+    return uuidToString(this.#context.world.tables.chats.get(chatId)?.parentChatId) ?? chatId;
+  }
+
+  /**
+   * False when the chat was dropped before the answer came. The answer waits for the events of `awaited`
+   * that came before it.
+   */
+  async fetchChat(
+    chatId: string,
+    operation: OperationHandle,
+    awaited = chatStream(chatId),
+  ): Promise<boolean> {
     const { world, book, sync, answerOf, caughtUp, line } = this.#context;
     const stream = chatStream(chatId);
     const request = { chatId: uuidFromString(chatId) };
@@ -102,14 +115,13 @@ export class ChatStreams {
     // Who came or left before the answer is counted in it, and would be counted again behind it. A line
     // that was opened meanwhile brings them too, from an earlier place.
     do {
-      hasEvents = book.hasPlace(stream);
+      hasEvents = book.hasPlace(awaited);
       askedOn = line();
       state = await answerOf(sync.getChatState(request, operation.options()));
-    } while (book.hasPlace(stream) && line() !== askedOn);
+    } while (book.hasPlace(awaited) && line() !== askedOn);
     if (hasEvents) await caughtUp();
     if (!world.tables.chats.has(chatId)) return false;
-    const forumId = uuidToString(world.tables.chats.get(chatId)?.parentChatId);
-    const membersStream = streamKeyString(chatStream(forumId ?? chatId));
+    const membersStream = streamKeyString(chatStream(this.#keeperOfMembers(chatId)));
     if (book.lost.has(streamKeyString(stream))) dropEndedInvites(world, chatId, state.invites);
     applyChatState(world, chatId, state, book.lastSeq.get(membersStream));
     book.adopt(stream, state.cursor);

@@ -467,6 +467,26 @@ test("who came into a chat while there was no line is counted once", async () =>
   expect(world.tables.participantsCount.get(chatId)).toBe(12);
 });
 
+test("who comes into a forum while the state of its new topic is on its way is counted once", async () => {
+  const busy = { ...clock, defer: (work: () => void) => void setTimeout(work, 20) };
+  engine = new SyncEngine({ world, sync, clock: busy });
+  await engine.start();
+  await pass(0);
+  const topicId = randomUuid();
+  const topic = { id: uuidFromString(topicId), kind: ChatKind.TOPIC, parentChatId: chat.id };
+  world.tables.chats.setKey(topicId, create(ChatSchema, topic));
+  sync.chatState = () => ({ participantsCount: 12 });
+  const ask = sync.getChatState.bind(sync);
+  vi.spyOn(sync, "getChatState").mockImplementation(async () => {
+    sync.stream.sendEvents(inChat, [joined(1)]);
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    return ask();
+  });
+  await Promise.all([engine.openChat(topicId), pass(200)]);
+  expect(world.tables.participantsCount.get(topicId)).toBe(12);
+  await engine.stop();
+});
+
 test("who comes into a chat while its state is on its way is counted once", async () => {
   const busy = { ...clock, defer: (work: () => void) => void setTimeout(work, 10) };
   engine = new SyncEngine({ world, sync, clock: busy });
