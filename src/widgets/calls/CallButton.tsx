@@ -34,8 +34,11 @@ export function CallButton({ chatId, isJoined, isMain = false, className }: Prop
       onClick={onClick}
       className={cn(!isMain && !isJoined && "bg-success-soft text-success-text", className)}
     >
-      {isMain && <Icon className="max-sm:hidden" />}
-      {translate((isJoined ? texts.leave : texts.join) as "ulmera.hub.activity.join")}
+      {isMain && <Icon className="max-sm:@min-[20rem]:hidden" />}
+      {/* On a narrow phone the words would leave none to what the strip says. */}
+      <span className={isMain ? "@max-[20rem]:sr-only" : undefined}>
+        {translate((isJoined ? texts.leave : texts.join) as "ulmera.hub.activity.join")}
+      </span>
     </Button>
   );
 }
