@@ -8,9 +8,9 @@ import { cn } from "@/ui/cn";
 import { focusRing } from "@/ui/controls/styles";
 import { openEventDetails } from "../../events/entry";
 import { useGreeting } from "../greeting";
+import { useIsNews } from "../use-is-news";
 import { flashHomeBlock } from "./flash-block";
 import type { HubSignals } from "./signals";
-import { useIsNews } from "./use-is-news";
 
 type SummaryChip = {
   key: string;

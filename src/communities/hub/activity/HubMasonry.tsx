@@ -3,8 +3,8 @@ import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState
 import { cn } from "@/ui/cn";
 import { Passing } from "@/ui/Passing";
 import { useSize } from "@/ui/use-size";
+import { useIsNews } from "../use-is-news";
 import { layoutMasonry, masonryColumns, type Place, type Ranked } from "./masonry-layout";
-import { useIsNews } from "./use-is-news";
 
 export type HubBlock = Ranked & { readonly node: ReactNode };
 

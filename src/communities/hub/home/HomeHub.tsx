@@ -8,6 +8,7 @@ import { DialogTitle } from "@/ui/overlays/DialogParts";
 import { ResponsiveDialog, ResponsiveDialogContent } from "@/ui/overlays/ResponsiveDialog";
 import { useSize } from "@/ui/use-size";
 import { HubCalendar } from "../../calendar/entry";
+import { useIsNews } from "../use-is-news";
 import { CalendarSurface } from "./CalendarSurface";
 import { TodayPanel } from "./TodayPanel";
 
@@ -21,6 +22,7 @@ const remPx = (): number =>
 export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
   const box = useRef<HTMLDivElement>(null);
   const width = useSize(box)?.width;
+  const isNews = useIsNews();
   const [isCalendarOpen, setCalendarOpen] = useState(false);
   // Until it is measured there is neither the calendar nor its button.
   const isCollapsed = width !== undefined && width < HOME_CALENDAR_MIN_REM * remPx();
@@ -44,7 +46,7 @@ export function HomeHub({ items }: { items: readonly AgendaItem[] }) {
         <div className="relative mb-2 flex min-w-0 flex-1">
           <CalendarSurface place="page" className="inset-ring-1 inset-ring-foreground/8" />
           <motion.div
-            initial={{ opacity: 0 }}
+            initial={isNews.current && { opacity: 0 }}
             animate={{ opacity: 1 }}
             transition={{ delay: 0.12, duration: 0.18 }}
             className="relative flex min-w-0 flex-1 overflow-hidden rounded-2xl [--on:hsl(var(--card))]"
