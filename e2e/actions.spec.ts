@@ -86,6 +86,9 @@ test("the keyboard goes from message to message, reacts and answers", async ({ b
   const composer = page.getByRole("textbox", { name: "Write a message" });
   await expect(composer).toBeFocused();
   await expect(messageOf(page, second)).toBeInViewport();
+  // Until then a button leads to what is unread, and goes again.
+  await expect(chatButton(page, "Hikes")).not.toHaveAccessibleName(/Unread/);
+  await expect(page.getByRole("button", { name: "Scroll to bottom" })).toHaveCount(0);
   const list = page.locator("[data-message-list]");
   await list.focus();
   // One stop, whatever can be pressed in the messages.

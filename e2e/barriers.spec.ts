@@ -68,9 +68,8 @@ test("the keyboard goes into what it opens, and on from where it was", async ({ 
   const page = await open(browser, desktop);
   const bell = button(page, "Notifications");
   await bell.press("Enter");
-  await page.keyboard.press("Tab");
   const centre = page.getByRole("region", { name: "Notifications", exact: true });
-  await expect(centre.locator(":focus")).toHaveCount(1);
+  await expect(centre).toBeFocused();
   await page.keyboard.press("Escape");
   await expect(bell).toBeFocused();
 

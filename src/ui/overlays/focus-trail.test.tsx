@@ -47,3 +47,19 @@ test("a panel that goes gives the focus back to where it was", async () => {
   rerender(<Page />);
   await vi.waitFor(() => expect(focused()).toBe("open"));
 });
+
+test("a button that is off while it works keeps its place", async () => {
+  const page = (isBusy: boolean) => (
+    <button type="button" disabled={isBusy}>
+      tick
+    </button>
+  );
+  const { rerender } = render(page(false));
+  screen.getByText("tick").focus();
+  rerender(page(true));
+  // As browsers do.
+  screen.getByText("tick").blur();
+  await Promise.resolve();
+  rerender(page(false));
+  await vi.waitFor(() => expect(focused()).toBe("tick"));
+});

@@ -51,7 +51,7 @@ function controlIn(row: Element | null, { child }: Step): HTMLElement | null {
   return row.matches(controls) ? (row as HTMLElement) : row.querySelector<HTMLElement>(controls);
 }
 
-/** The place itself, or the row beside it if it went out of a list. */
+/** The place itself, or the row beside it if it went out of a list, or the message that it was in. */
 function stillThere(place: Place): Place | undefined {
   if (place.element.isConnected) return place;
   for (const step of place.way) {
@@ -59,6 +59,7 @@ function stillThere(place: Place): Place | undefined {
     if (place.isLeft) return { ...placeAt(step.parent), isLeft: true };
     const heir = controlIn(step.next, step) ?? controlIn(step.previous, step);
     if (heir) return placeAt(heir);
+    if (step.parent.matches("article")) return placeAt(step.parent);
   }
 }
 
@@ -75,12 +76,19 @@ function visit(place: Place): void {
   trail = [...others, place].slice(-maxLength);
 }
 
-/** Sees what has the focus go out of the page, with whatever it stands in. */
+function go({ element }: Place): void {
+  // A message takes the focus only from scripts.
+  if (element.tabIndex < 0) element.tabIndex = -1;
+  element.focus({ preventScroll: true });
+}
+
+/** Sees what has the focus go out of the page, with whatever it stands in, or be off for a while. */
 const loss =
   typeof MutationObserver === "undefined" ? undefined : new MutationObserver(goOnAfterLoss);
 
 function watch(element: HTMLElement): void {
   loss?.disconnect();
+  loss?.observe(element, { attributeFilter: ["disabled"] });
   for (let box = element.parentElement; box; box = box.parentElement) {
     loss?.observe(box, { childList: true });
   }
@@ -90,14 +98,19 @@ function watch(element: HTMLElement): void {
  * In a list the row beside it takes the focus at once: a dialog around it would take it itself. Else
  * the focus goes back, unless whatever comes in its place wants it.
  */
-function goOnAfterLoss(): void {
+function goOnAfterLoss(changes: readonly MutationRecord[]): void {
   const last = trail.at(-1);
-  if (!last || last.isLeft || last.element.isConnected || document.activeElement !== document.body)
+  if (!last || last.isLeft || document.activeElement !== document.body) return;
+  // A button that was off while it worked has the focus again.
+  if (last.element.isConnected) {
+    const wasOff = changes.some(({ type }) => type === "attributes");
+    if (wasOff && !last.element.matches(":disabled")) go(last);
     return;
+  }
   loss?.disconnect();
   const heir = stillThere(last);
   if (heir) {
-    heir.element.focus();
+    go(heir);
     return;
   }
   requestAnimationFrame(() =>
@@ -116,9 +129,10 @@ if (typeof document !== "undefined") {
   document.addEventListener("focusout", (event) => {
     const left = event.target;
     if (event.relatedTarget || !(left instanceof HTMLElement)) return;
-    // Some browsers also report the removal of the focused element: that isn't a choice.
+    // Some browsers also report that the element has gone or is off: that isn't a choice.
     queueMicrotask(() => {
-      if (!left.isConnected || document.activeElement !== document.body) return;
+      if (!left.isConnected || left.matches(":disabled")) return;
+      if (document.activeElement !== document.body) return;
       visit({ ...placeAt(left), isLeft: true });
     });
   });
@@ -156,7 +170,7 @@ function goBack(leaving?: Element): void {
   const place = placesOutside(leaving).findLast(
     ({ element, isLeft }) => isLeft || !(element.closest("[inert]") || begins(element)),
   );
-  if (!place?.isLeft) place?.element.focus({ preventScroll: true });
+  if (place && !place.isLeft) go(place);
 }
 
 /** A part of the page begins to go: nobody reaches it any more, and who was in it goes back. */
