@@ -5,7 +5,10 @@ import { IconButton } from "@/ui/controls/IconButton";
 /** Buttons of the control bar that belong together, joined into one island. */
 export const BarGroup = ({ className, ...props }: ComponentProps<"div">) => (
   <div
-    className={cn("floating-island pointer-events-auto flex [--on:hsl(var(--island))]", className)}
+    className={cn(
+      "floating-island pointer-events-auto flex max-w-full [--on:hsl(var(--island))]",
+      className,
+    )}
     {...props}
   />
 );
@@ -38,7 +41,8 @@ export function BarButton({ tone = "plain", isArrow = false, className, ...props
       tooltipSide="top"
       {...props}
       className={cn(
-        "size-14 rounded-none first:rounded-l-2xl last:rounded-r-2xl focus-visible:z-1 focus-visible:rounded-2xl active:scale-100 [&_svg]:size-5.5",
+        // On a narrow phone with large text all of them are there, a little narrower.
+        "size-14 min-w-0 shrink rounded-none first:rounded-l-2xl last:rounded-r-2xl focus-visible:z-1 focus-visible:rounded-2xl active:scale-100 [&_svg]:size-5.5",
         isArrow && "w-9 [&_svg]:size-4",
         tones[tone],
         "data-[state=open]:bg-primary-soft data-[state=open]:text-primary-soft-foreground",

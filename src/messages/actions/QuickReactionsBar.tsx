@@ -10,7 +10,7 @@ export const QUICK_REACTIONS = ["👍", "👎", "❤️", "🔥", "🎉", "😁"
 type Props = { onSelect: (emoji: string) => void; onExpand: () => void };
 
 const round = cn(
-  "grid place-items-center rounded-full not-in-data-sheet:size-8 in-data-sheet:size-9.5",
+  "grid place-items-center rounded-full not-in-data-sheet:size-8 in-data-sheet:h-9.5 in-data-sheet:min-w-0 in-data-sheet:max-w-9.5 in-data-sheet:flex-1",
   focusRing,
 );
 

@@ -29,7 +29,7 @@ export function Calendar({ className, ...props }: DayPickerProps) {
       animate={!isStill}
       locale={language === "ru" ? ru : englishLocale()}
       weekStartsOn={firstWeekday()}
-      className={cn("w-fit select-none text-sm", className)}
+      className={cn("w-63 max-w-full select-none text-sm", className)}
       classNames={{
         months: "relative",
         month: "grid gap-2",
@@ -39,11 +39,12 @@ export function Calendar({ className, ...props }: DayPickerProps) {
         chevron: "size-4 fill-current",
         month_caption: "grid h-8 place-items-center font-semibold",
         caption_label: "first-letter:uppercase",
-        month_grid: "w-full",
-        weekday: "size-9 font-normal text-muted-foreground text-xs",
+        // Large text on a narrow phone leaves a day less than its usual width.
+        month_grid: "w-full table-fixed",
+        weekday: "h-9 font-normal text-muted-foreground text-xs",
         day: "group/day p-0.5 text-center",
         day_button: cn(
-          "size-8 cursor-pointer rounded-md tabular-nums hover:bg-tint-hover group-data-outside/day:text-muted-foreground group-data-today/day:font-bold group-[[data-today]:not([aria-selected=true])]/day:text-accent",
+          "h-8 w-full max-w-8 cursor-pointer rounded-md tabular-nums hover:bg-tint-hover group-data-outside/day:text-muted-foreground group-data-today/day:font-bold group-[[data-today]:not([aria-selected=true])]/day:text-accent",
           "group-aria-selected/day:bg-primary group-aria-selected/day:text-primary-foreground disabled:pointer-events-none disabled:opacity-40",
           focusRing,
         ),
