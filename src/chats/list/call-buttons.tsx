@@ -32,9 +32,9 @@ export function useCallActions({ chat, chatId, peerKind }: ChatListRow, call: Ch
   return { enter, press: canShowCallButton(chat, call !== null, isOwner) ? press : null };
 }
 
-type ButtonProps = { call: ChatCall | null; onClick: () => void };
+type ButtonProps = { chatTitle: string; call: ChatCall | null; onClick: () => void };
 
-export function ChatCallButton({ call, onClick }: ButtonProps) {
+export function ChatCallButton({ chatTitle, call, onClick }: ButtonProps) {
   const translate = useTranslate();
   const Icon = call?.isJoined ? PhoneOff : Phone;
   const label = call?.isJoined ? "leaveCall" : call ? "joinCall" : "call";
@@ -42,6 +42,8 @@ export function ChatCallButton({ call, onClick }: ButtonProps) {
     <button
       type="button"
       aria-label={translate(`ulmera.middle.header.${label}`)}
+      // Each row has one of the same name.
+      aria-description={chatTitle}
       onClick={onClick}
       className={cn(
         "grid size-9 place-items-center rounded-lg",

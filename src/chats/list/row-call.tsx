@@ -26,7 +26,7 @@ export function useRowCall(row: ChatListRow, isSelected: boolean, isMinimized = 
         {call && !call.isStage && (
           <RosterToggle call={call} onClick={() => setIsRosterHidden(!isRosterHidden)} />
         )}
-        <ChatCallButton call={call} onClick={actions.press} />
+        <ChatCallButton chatTitle={row.title} call={call} onClick={actions.press} />
       </>
     ),
     elapsed: call && actions?.press && <Elapsed call={call} />,
