@@ -60,26 +60,33 @@ type Props = {
 export function FloatingButtons({ hasRows, unreadCount, onToEnd, ...props }: Props) {
   const translate = useTranslate();
   const isAway = useValue(props.place.isAway) && hasRows;
+  // What is in view already is read in a moment, and its number gone.
+  const place = cn("flex", !isAway && shownLate);
   return (
     <div className="flex flex-col items-end gap-3 self-end px-3 pb-1 sm:px-4">
       {props.unreadReactionsCount > 0 && (
-        <ListBadgeButton
-          icon={<Heart />}
-          count={props.unreadReactionsCount}
-          label={translate("ulmera.middle.list.unreadReactions")}
-          onClick={props.onReadReactions}
-        />
+        <span className={place}>
+          <ListBadgeButton
+            icon={<Heart />}
+            count={props.unreadReactionsCount}
+            label={translate("ulmera.middle.list.unreadReactions")}
+            onClick={props.onReadReactions}
+          />
+        </span>
       )}
       {props.unreadMentionsCount > 0 && (
-        <ListBadgeButton
-          icon={<AtSign />}
-          count={props.unreadMentionsCount}
-          label={translate("ulmera.middle.list.unreadMentions")}
-          onClick={props.onReadMentions}
-        />
+        <span className={place}>
+          <ListBadgeButton
+            icon={<AtSign />}
+            count={props.unreadMentionsCount}
+            label={translate("ulmera.middle.list.unreadMentions")}
+            onClick={props.onReadMentions}
+          />
+        </span>
       )}
       {(isAway || unreadCount > 0) && (
-        <span className={cn("flex", !isAway && shownLate)}>
+        // Once there, it goes at once, and comes back for what stays unread.
+        <span key={isAway ? "away" : "near"} className={place}>
           <ListBadgeButton
             icon={<ChevronDown />}
             count={unreadCount}
