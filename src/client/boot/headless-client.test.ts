@@ -144,6 +144,21 @@ test("a message is on screen at once and arrives, whichever tab goes at that mom
   await vi.waitFor(() => expect(waitingIn(third)).toEqual([]));
 });
 
+test("what an earlier page left on the disk goes out before what the next one writes", async () => {
+  await openTab();
+  const unheard = await openTab({
+    createChannel: (name) => new BroadcastChannel(name.endsWith(":actions") ? "deaf" : name),
+  });
+  await say(unheard, "older");
+  await unheard.client.messagesStored();
+  await unheard.client.stop();
+  const opened = openTab();
+  await say(tabs.at(-1) as Tab, "newer");
+  await opened;
+  await vi.waitFor(async () => expect(await arrived()).toHaveLength(2));
+  expect(await arrived()).toEqual(["older", "newer"]);
+});
+
 test("a tab that has copied all goes on at once, without the whole state", async () => {
   const boris = await service.createUser({ name: "Boris", handle: "boris" });
   const { bundle } = await service.as(anna).sync.getUserState({});

@@ -1,5 +1,6 @@
 import { RecentKeys } from "@/lib/recent-keys";
 import type { TableStore } from "@/lib/store/table-store";
+import { coreLog } from "@/wire/core-logger";
 import type { ClientCore } from "../core/client-core";
 import type { PendingMessage, PreparedMedia } from "../queue/pending-message";
 import type { TabFocus } from "./tab-focus";
@@ -11,6 +12,21 @@ export type MasterDuties = ReturnType<typeof createMasterDuties>;
 export function createMasterDuties(core: ClientCore, focusOfTabs: TableStore<TabFocus>) {
   const { engine, queue, intents, untoldNews, telemetry } = core;
   const claimed = new RecentKeys();
+  /** By tab: resolves once everything older than its messages is here. */
+  const caughtUp = new Map<string, Promise<void>>();
+
+  /**
+   * The page that a tab showed before may have left messages on the disk when nobody was there to take
+   * them, and this tab may have looked too early.
+   */
+  function catchUp(tabId: string): Promise<void> {
+    const done =
+      caughtUp.get(tabId) ??
+      queue.restore().catch((error) => coreLog.warn("outbox: not read", { tabId }, error));
+    caughtUp.set(tabId, done);
+    return done;
+  }
+
   return {
     openChat: (chatId: string) =>
       telemetry.run("client.openChat", (operation) => {
@@ -23,8 +39,10 @@ export function createMasterDuties(core: ClientCore, focusOfTabs: TableStore<Tab
         engine.closeChat(chatId);
       }),
 
-    takeMessage: (message: PendingMessage, media: readonly PreparedMedia[]) =>
-      queue.adopt(message, media),
+    async takeMessage(message: PendingMessage, media: readonly PreparedMedia[], tabId: string) {
+      await catchUp(tabId);
+      await queue.adopt(message, media);
+    },
     takeIntent: (kind: keyof typeof intents, key: string, value: unknown) =>
       intents[kind].adopt(key, value as never),
     /** A tab was closed before it could give its messages away. */

@@ -95,11 +95,12 @@ export class TabRoles {
   }
 
   #beginTurn(): () => boolean {
-    const { role, core, ask } = this.#options;
+    const { role, core, ask, links } = this.#options;
     role.set(TabRole.Unknown);
     for (const end of this.#ends.splice(0).reverse()) end();
     // Whoever is the master next gets the messages: this tab too has older ones to send first.
-    core.queue.follow((message, media) => ask("takeMessage", message, media));
+    const tabId = links?.tabId ?? "";
+    core.queue.follow((message, media) => ask("takeMessage", message, media, tabId));
     const turn = ++this.#turn;
     return () => turn === this.#turn;
   }
