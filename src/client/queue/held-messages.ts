@@ -4,6 +4,7 @@ import {
   type UploadHandlers,
 } from "./attachment-uploads";
 import { Outbox } from "./outbox";
+import type { StoredMessage } from "./outbox-store";
 import type { PendingMessage, PreparedMedia } from "./pending-message";
 import { PendingMessages } from "./pending-messages";
 
@@ -14,6 +15,8 @@ export class HeldMessages {
   readonly outbox: Outbox;
   /** Every message that was ever here. What comes from elsewhere may be sent or cancelled by then. */
   readonly #knownIds = new Set<string>();
+  /** By random id: the timelines of messages that another tab still has to give, if it can. */
+  readonly #awaited = new Map<string, string>();
   #lastQueuedAtMs = 0;
 
   constructor(upload: UploadAttachment | undefined, onUploadEnded: UploadHandlers["onEnded"]) {
@@ -31,6 +34,7 @@ export class HeldMessages {
 
   add(message: PendingMessage, media: readonly PreparedMedia[]): void {
     this.#knownIds.add(message.randomId);
+    this.#awaited.delete(message.randomId);
     this.#lastQueuedAtMs = Math.max(this.#lastQueuedAtMs, message.queuedAtMs);
     this.uploads.hold(message.randomId, media);
     this.shown.add(message);
@@ -41,6 +45,27 @@ export class HeldMessages {
     const isUnknown = !this.#knownIds.has(message.randomId);
     if (isUnknown) this.add(message, media);
     return isUnknown;
+  }
+
+  /** Answers how many are new here, and which older ones they have to wait for. */
+  addStored(stored: readonly StoredMessage[]): { added: number; awaited: readonly string[] } {
+    const added = stored.filter(({ message, media }) => this.addUnknown(message, media));
+    const awaited = added.flatMap(({ message, behind }) => {
+      const unknown = behind.filter((randomId) => !this.#knownIds.has(randomId));
+      for (const randomId of unknown) this.#awaited.set(randomId, message.timelineId);
+      return unknown;
+    });
+    return { added: added.length, awaited };
+  }
+
+  /** Where nothing can go before an older message has come from another tab. */
+  get awaitingTimelines(): Iterable<string> {
+    return this.#awaited.values();
+  }
+
+  /** The tab that had them may be gone, and they with it. */
+  stopAwaiting(randomIds: readonly string[]): void {
+    for (const randomId of randomIds) this.#awaited.delete(randomId);
   }
 
   /** Nobody has to send it any more. */

@@ -14,9 +14,15 @@ type OutboxRecord = {
   entry: Omit<PendingMessage, "request" | "error" | "state">;
   /** Their files lie in a table of their own. */
   payloads?: Omit<PreparedMedia, "blob" | "localUrl">[];
+  behind?: readonly string[];
 };
 
-export type StoredMessage = { message: PendingMessage; media: readonly PreparedMedia[] };
+export type StoredMessage = {
+  message: PendingMessage;
+  media: readonly PreparedMedia[];
+  /** The random ids of older messages that didn't lie on the disk when this one came there. */
+  behind: readonly string[];
+};
 export type OutboxStore = ReturnType<typeof createOutboxStore>;
 
 const codec = jsonCodec<OutboxRecord>();
@@ -42,7 +48,7 @@ export function createOutboxStore(
   }
 
   async function load(bytes: Uint8Array): Promise<StoredMessage> {
-    const { requestBytes, entry, payloads = [] } = codec.decode(bytes);
+    const { requestBytes, entry, payloads = [], behind = [] } = codec.decode(bytes);
     const loading = payloads.map(async (payload, index) => {
       const key = blobKey(entry.randomId, index);
       const blob = await blobs.get(key);
@@ -65,7 +71,7 @@ export function createOutboxStore(
       state: PendingState.Pending,
       error: null,
     };
-    return { message, media };
+    return { message, media, behind };
   }
 
   return {
@@ -78,7 +84,7 @@ export function createOutboxStore(
     async put(
       message: PendingMessage,
       media: readonly PreparedMedia[],
-      { withBlobs }: { withBlobs: boolean },
+      { withBlobs, behind = [] }: { withBlobs: boolean; behind?: readonly string[] },
     ): Promise<boolean> {
       const { request, error: _, state: __, ...entry } = message;
       if (media.some(({ blob }) => blob.size > maxBlobBytes)) {
@@ -95,7 +101,12 @@ export function createOutboxStore(
       }
       const payloads = media.map(({ blob: _, localUrl: __, ...payload }) => payload);
       const requestBytes = toBinary(SendMessageRequestSchema, request);
-      const record = { requestBytes, entry, ...(payloads.length > 0 && { payloads }) };
+      const record = {
+        requestBytes,
+        entry,
+        ...(payloads.length > 0 && { payloads }),
+        ...(behind.length > 0 && { behind }),
+      };
       await records.set(message.randomId, codec.encode(record));
       return true;
     },

@@ -38,7 +38,8 @@ export class Outbox {
       const message = this.#pending.get(randomId);
       // Delivered before its turn came: written now, it would be sent again at the next start.
       if (!message) return;
-      const isStored = await store.put(message, this.#mediaOf(randomId), { withBlobs });
+      const behind = this.#unstoredBefore(message);
+      const isStored = await store.put(message, this.#mediaOf(randomId), { withBlobs, behind });
       if (isStored) this.#unstored.delKey(randomId);
     });
   }
@@ -61,6 +62,15 @@ export class Outbox {
   /** Resolves when everything that was to be stored of the message is. */
   written(randomId: string): Promise<void> {
     return this.#writes.run(async () => {}, randomId);
+  }
+
+  /** Texts reach the disk in their order. Files take their time, and the largest never get there. */
+  #unstoredBefore({ timelineId, queuedAtMs }: PendingMessage): string[] {
+    return [...this.#unstored.keys()].filter((randomId) => {
+      const other = this.#pending.get(randomId);
+      const isBefore = other?.timelineId === timelineId && other.queuedAtMs < queuedAtMs;
+      return isBefore && this.#mediaOf(randomId).length > 0;
+    });
   }
 
   /** A message that can't be stored is sent all the same. */

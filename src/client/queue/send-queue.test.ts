@@ -282,6 +282,31 @@ test("messages of one moment keep their order, in whatever order they were store
   expect(arrived).toEqual(["first", "second"]);
 });
 
+test.each([
+  ["which the last tab to send still gives", true, ["film", "what do you think?"]],
+  ["but not for ever: that tab may be gone", false, ["what do you think?"]],
+])("a message from the disk waits for a film too large to lie there, %s", async (_, gives, all) => {
+  const [before, after] = [
+    openQueue(() => new Promise(() => {})),
+    openQueue(async () => uploaded("x")),
+  ];
+  const small = { maxBlobBytes: 3 };
+  before.attachOutbox(
+    createOutboxStore(storage.table("outbox"), storage.blobTable("outboxBlobs"), small),
+  );
+  before.enqueueWithMedia(chat, request("film"), [file("large")]);
+  before.enqueue(chat, request("what do you think?"));
+  await pass(0);
+  after.attachOutbox(outbox());
+  await after.restore();
+  await pass(1000);
+  expect(arrived).toEqual([]);
+  if (gives) before.follow((...message) => after.adopt(...message));
+  else before.stop();
+  await pass(gives ? 0 : 1000);
+  expect(arrived).toEqual(all);
+});
+
 const uploaded = (name: string) =>
   create(FileRefSchema, {
     fileId: uuidFromString(ids[name] as string),

@@ -18,6 +18,9 @@ import { RetryPause } from "./retry-pause";
 /** The codes of calls to the tab that sends when there is none right now. */
 const noTabAnswers: readonly number[] = [StatusCode.Cancelled, StatusCode.DeadlineExceeded];
 
+/** How long a message from the disk waits for an older one that another tab still has. */
+const PATIENCE_MS = 2000;
+
 export type SendQueueOptions = {
   send: SendMessage;
   upload?: UploadAttachment;
@@ -144,9 +147,9 @@ export class SendQueue {
 
   /** Goes on with what an earlier page didn't get sent. */
   async restore(): Promise<void> {
-    const stored = await this.#held.outbox.loadAll();
-    const added = stored.filter(({ message, media }) => this.#held.addUnknown(message, media));
-    if (added.length > 0) this.kick();
+    const { added, awaited } = this.#held.addStored(await this.#held.outbox.loadAll());
+    if (awaited.length > 0) setTimeout(() => this.#goOnWithout(awaited), PATIENCE_MS);
+    if (added > 0) this.kick();
   }
 
   enqueue(timelineId: string, request: SendMessageRequest, trace: TraceCarrier = {}): string {
@@ -248,6 +251,11 @@ export class SendQueue {
     this.#begin();
   }
 
+  #goOnWithout(randomIds: readonly string[]): void {
+    this.#held.stopAwaiting(randomIds);
+    if (!this.#isStopped) this.#begin();
+  }
+
   #uploadEnded(randomId: string, cause?: unknown): void {
     if (this.#isStopped || this.#give) return;
     if (cause !== undefined) {
@@ -261,7 +269,7 @@ export class SendQueue {
   #next(): PendingMessage | undefined {
     const waiting = this.#held.shown.waiting();
     if (this.#give) return waiting[0];
-    const heldUp = new Set<string>();
+    const heldUp = new Set(this.#held.awaitingTimelines);
     return waiting.find(({ randomId, timelineId }) => {
       if (!this.#held.uploads.isDone(randomId)) heldUp.add(timelineId);
       return !heldUp.has(timelineId);
