@@ -56,6 +56,8 @@ test("two people vote and tick, and each sees at once what the other does", asyn
   await todo.getByRole("button", { name: "Add item" }).click();
   await page.keyboard.type("Map");
   await page.keyboard.press("Enter");
+  // It got the focus by that key, which doesn't press it.
+  await expect(todo.getByRole("button", { name: "Add item" })).toBeFocused();
   await messageOf(own, todoId).getByRole("button", { name: "Map" }).click();
   await expect(todo).toContainText("Done 1 of 2");
   await expect(todo.getByRole("button", { name: "Map" })).toHaveAttribute("data-todo-done", "1");

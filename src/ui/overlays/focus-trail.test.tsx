@@ -63,3 +63,22 @@ test("a button that is off while it works keeps its place", async () => {
   rerender(page(false));
   await vi.waitFor(() => expect(focused()).toBe("tick"));
 });
+
+test("the focus of a field that gives way to a button goes to that button", async () => {
+  const adding = (isOpen: boolean) => (
+    <article>
+      <button type="button">show</button>
+      {isOpen ? (
+        <input aria-label="item" />
+      ) : (
+        <p>
+          <button type="button">add</button>
+        </p>
+      )}
+    </article>
+  );
+  const { rerender } = render(adding(true));
+  screen.getByLabelText("item").focus();
+  rerender(adding(false));
+  await vi.waitFor(() => expect(focused()).toBe("add"));
+});

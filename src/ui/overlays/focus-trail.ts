@@ -51,13 +51,26 @@ function controlIn(row: Element | null, { child }: Step): HTMLElement | null {
   return row.matches(controls) ? (row as HTMLElement) : row.querySelector<HTMLElement>(controls);
 }
 
-/** The place itself, or the row beside it if it went out of a list, or the message that it was in. */
+/** A control that stands now where something went, as a field gives way to the button that opened it. */
+function controlInPlaceOf({ parent, child, next, previous }: Step): HTMLElement | null {
+  const now = previous ? previous.nextElementSibling : parent.firstElementChild;
+  const isInPlace = now?.parentElement === parent && now.nextElementSibling === next;
+  if (child.isConnected || !isInPlace || now === next) return null;
+  const control = now.matches(controls) ? (now as HTMLElement) : now.querySelector(controls);
+  return control instanceof HTMLElement && !begins(control) ? control : null;
+}
+
+/**
+ * The place itself, or what took its place, or the row beside it if it went out of a list, or the message
+ * that it was in.
+ */
 function stillThere(place: Place): Place | undefined {
   if (place.element.isConnected) return place;
   for (const step of place.way) {
     if (!step.parent.isConnected) continue;
     if (place.isLeft) return { ...placeAt(step.parent), isLeft: true };
-    const heir = controlIn(step.next, step) ?? controlIn(step.previous, step);
+    const heir =
+      controlInPlaceOf(step) ?? controlIn(step.next, step) ?? controlIn(step.previous, step);
     if (heir) return placeAt(heir);
     if (step.parent.matches("article")) return placeAt(step.parent);
   }
@@ -120,7 +133,26 @@ function goOnAfterLoss(changes: readonly MutationRecord[]): void {
   );
 }
 
+/** Where Enter went down. A button that gets the focus by that is not to be pressed by it as well. */
+let enteredAt: EventTarget | null = null;
+
 if (typeof document !== "undefined") {
+  document.addEventListener(
+    "keydown",
+    ({ key, repeat, target }) => {
+      if (key === "Enter" && !repeat) enteredAt = target;
+    },
+    true,
+  );
+  document.addEventListener(
+    "keypress",
+    (event) => {
+      const { key, target } = event;
+      const isPress = key === "Enter" && target instanceof HTMLButtonElement;
+      if (isPress && target !== enteredAt) event.preventDefault();
+    },
+    true,
+  );
   document.addEventListener("focusin", ({ target }) => {
     if (!(target instanceof HTMLElement)) return;
     visit(placeAt(target));
