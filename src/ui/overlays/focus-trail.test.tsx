@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import "./focus-trail";
 
@@ -81,4 +81,19 @@ test("the focus of a field that gives way to a button goes to that button", asyn
   screen.getByLabelText("item").focus();
   rerender(adding(false));
   await vi.waitFor(() => expect(focused()).toBe("add"));
+});
+
+test("a field that others take away from whoever writes in it gives the focus to no button", async () => {
+  const writing = (canWrite: boolean) => (
+    <article>
+      {canWrite ? <textarea aria-label="message" /> : <button type="button">mute</button>}
+    </article>
+  );
+  const { rerender } = render(writing(true));
+  const field = screen.getByLabelText("message");
+  field.focus();
+  fireEvent.keyDown(field, { key: "a" });
+  rerender(writing(false));
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 20)));
+  expect(document.activeElement).toBe(document.body);
 });

@@ -114,6 +114,7 @@ function watch(element: HTMLElement): void {
 function goOnAfterLoss(changes: readonly MutationRecord[]): void {
   const last = trail.at(-1);
   if (!last || last.isLeft || document.activeElement !== document.body) return;
+  if (last.element === writtenIn && !last.element.isConnected) return;
   // A button that was off while it worked has the focus again.
   if (last.element.isConnected) {
     const wasOff = changes.some(({ type }) => type === "attributes");
@@ -128,10 +129,21 @@ function goOnAfterLoss(changes: readonly MutationRecord[]): void {
   }
   requestAnimationFrame(() =>
     setTimeout(() => {
-      if (document.activeElement === document.body) goBack();
+      // What had the focus since then has been lost for a reason of its own.
+      if (document.activeElement === document.body && trail.at(-1) === last) goBack();
     }),
   );
 }
+
+/**
+ * The field that the user is writing in. When others take it away, as with the right to write, the words
+ * on their way go nowhere: a space among them would press the button in its place, and what was meant
+ * for a thread would go into the chat beside it.
+ */
+let writtenIn: EventTarget | null = null;
+const textFields = "input:not([type=checkbox]):not([type=radio]), textarea, [contenteditable]";
+/** What a field is left or closed by. */
+const endsWriting = new Set(["Enter", "Escape", "Tab"]);
 
 /** Where Enter went down. A button that gets the focus by that is not to be pressed by it as well. */
 let enteredAt: EventTarget | null = null;
@@ -139,8 +151,19 @@ let enteredAt: EventTarget | null = null;
 if (typeof document !== "undefined") {
   document.addEventListener(
     "keydown",
-    ({ key, repeat, target }) => {
+    ({ key, repeat, target, altKey, ctrlKey, metaKey }) => {
       if (key === "Enter" && !repeat) enteredAt = target;
+      const isText = !(endsWriting.has(key) || altKey || ctrlKey || metaKey);
+      const isField = target instanceof HTMLElement && target.matches(textFields);
+      writtenIn = isText && isField ? target : null;
+    },
+    true,
+  );
+  document.addEventListener(
+    "pointerdown",
+    ({ target }) => {
+      const isInField = writtenIn instanceof Node && writtenIn.contains(target as Node);
+      if (!isInField) writtenIn = null;
     },
     true,
   );
@@ -207,6 +230,7 @@ function goBack(leaving?: Element): void {
 
 /** A part of the page begins to go: nobody reaches it any more, and who was in it goes back. */
 export function leavePart(part: HTMLElement): void {
-  if (part.contains(document.activeElement)) goBack(part);
+  const active = document.activeElement;
+  if (part.contains(active) && active !== writtenIn) goBack(part);
   part.inert = true;
 }
