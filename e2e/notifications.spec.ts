@@ -160,6 +160,7 @@ test("a notification leads to what it names, and an invitation is answered in it
 }) => {
   const heard = new Heard();
   await heard.listen(context);
+  for (let count = 1; count <= 7; count++) await createGroup(`Team${count}`);
   const hikes = await createGroup("Hikes");
   const { chat: board } = await service
     .as(boris)
@@ -186,9 +187,13 @@ test("a notification leads to what it names, and an invitation is answered in it
   await expect(page.getByRole("heading", { name: "Board", exact: true })).toBeVisible();
   await expect(waiting).toBeHidden();
 
+  // In a low window the notifications leave the list of chats no room.
+  await page.setViewportSize({ width: 900, height: 700 });
   await bell(page).click();
   await page.getByRole("button", { name: /^Boris Koch replied to you/ }).click();
   await expect(page.getByRole("heading", { name: "Hikes", exact: true })).toBeVisible();
+  const row = page.locator("[data-left-peer-key]", { hasText: "Hikes" });
+  await expect(row).toBeInViewport({ ratio: 1 });
   await expect(bell(page)).toHaveText("");
   await bell(page).click();
   await page.getByRole("button", { name: /^Boris Koch replied to you/ }).hover();

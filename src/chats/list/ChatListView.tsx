@@ -116,7 +116,10 @@ function RowsInView({ rows, isMinimized }: RowsProps) {
     const place = virtualizer.measurementsCache[index];
     const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {};
     const isInView = place && place.end > scrollTop && place.start < scrollTop + clientHeight;
-    if (place && !isInView) virtualizer.scrollToIndex(index, { align: "center" });
+    if (!place || isInView) return;
+    // Notifications may leave the list no room: it is to stand there whole when they have gone.
+    const hasRoom = clientHeight > place.size;
+    virtualizer.scrollToIndex(index, { align: hasRoom ? "center" : "start" });
   });
   // Whoever presses a row sees it; a link may open any chat.
   useEffect(() => {
