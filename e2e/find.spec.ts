@@ -3,6 +3,7 @@ import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString, uuidToString } from "../src/schema/ids";
+import { ROUTER_SYNC_COOLDOWN_MS } from "../src/shell/routes/router-sync";
 import { findChat, openSignedIn } from "./testing/app-page";
 import { expectNoBarriers } from "./testing/barriers";
 import { startWithTwo } from "./testing/hikes";
@@ -149,15 +150,19 @@ test("on a phone Back ends a search, and the next touch of the box begins anothe
   const page = await openAs(browser, anna, phone);
   await findChat(page, "Lantern club");
   const found = page.getByRole("button", { name: "Lantern club", exact: true });
-  for (const _ of ["once", "again"]) {
+  const button = page.getByRole("main").getByRole("button", { name: "Back" });
+  for (const leaveChat of [() => page.goBack(), () => button.click()]) {
     await search(page).click();
     // As fast as people type: what comes at once after a step back belongs to that step.
     await search(page).pressSequentially("lantern", { delay: 80 });
     await found.click();
     await expect(heading(page, "Lantern club")).toBeVisible();
-    await page.goBack();
+    // What changes within that time belongs to the step before.
+    await page.waitForTimeout(ROUTER_SYNC_COOLDOWN_MS);
+    await leaveChat();
     // Nothing lies over it any more.
     await found.click({ trial: true });
+    await expect(search(page)).toHaveValue("lantern");
     await page.goBack();
     await expect(rows(page)).toHaveText([/Lantern club/, /Saved Messages/]);
     await expect(search(page)).toHaveValue("");

@@ -45,7 +45,10 @@ function setUp() {
     history,
     stack,
     closed,
-    open: (id: string, kind?: LayerKind) => stack.open(id, () => closed.push(id), kind),
+    open: (id: string, kind?: LayerKind) => {
+      stack.open(id, () => closed.push(id), kind);
+      vi.advanceTimersByTime(0);
+    },
     settle: () => vi.runAllTimers(),
   };
 }
@@ -136,6 +139,16 @@ test("a layer that opens while a step back runs gets its entry afterwards", () =
   settle();
   expect([closed, history.at]).toEqual([[], 1]);
   expect(history.state()).toMatchObject({ "ulmera:layers": ["dialog"] });
+});
+
+test("what the router's step back uncovers stays open", () => {
+  const { history, stack, closed, settle } = setUp();
+  history.push({ idx: 1 });
+  stack.open("search", () => closed.push("search"));
+  stack.backTo(0);
+  settle();
+  expect([closed, history.at]).toEqual([[], 1]);
+  expect(history.state()).toMatchObject({ idx: 0, "ulmera:layers": ["search"] });
 });
 
 test("the router gets to its entry through the layers above it", () => {

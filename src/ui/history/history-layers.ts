@@ -186,7 +186,8 @@ export function createLayerStack(history: PageHistory): LayerStack {
   return {
     open(id, close, kind = "place") {
       registry.set(id, { close, kind, isWaiting: true });
-      afterBack(() => enter(id));
+      // Not in this turn: what uncovers it may also lead the router back, which would close it again.
+      setTimeout(() => afterBack(() => enter(id)));
     },
     release(id) {
       if (registry.delete(id)) settleLater();

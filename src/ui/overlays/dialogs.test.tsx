@@ -36,7 +36,7 @@ test.each([
   ["sheet without one", { onOpenChange: undefined }, 0],
   ["sheet with an address of its own", { hasAddress: true }, 0],
   ["dialog in a wide window", {}, 1],
-])("a %s has steps in the history: %j, %i", (form, props, entries) => {
+])("a %s has steps in the history: %j, %i", async (form, props, entries) => {
   const width = form.startsWith("sheet") ? 390 : 1280;
   (window as unknown as HappyWindow).happyDOM.setViewport({ width });
   const push = vi.spyOn(window.history, "pushState");
@@ -47,6 +47,8 @@ test.each([
       </ResponsiveDialogContent>
     </ResponsiveDialog>,
   );
+  // Its entry comes after whatever else this turn does to the history.
+  await new Promise((resolve) => setTimeout(resolve));
   expect(push).toHaveBeenCalledTimes(entries);
   expect(screen.queryAllByRole("button", { name: "Close" })).toHaveLength(
     "onOpenChange" in props ? 0 : 1,
