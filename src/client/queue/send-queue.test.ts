@@ -247,10 +247,12 @@ test.each([
   ["lost line", lineLost],
   ["flood wait", floodWait],
   ["refusal", refusal],
+  ["call without an answer", null],
 ])("a %s doesn't hold up a message that another tab sends now", async (_, error) => {
   const [sender, queue] = [openQueue(), openQueue()];
   send.mockImplementationOnce(async () => {
     queue.follow((...message) => sender.adopt(...message));
+    if (error === null) await new Promise(() => {});
     throw error;
   });
   queue.enqueue(chat, request("a"));

@@ -64,6 +64,8 @@ export class SendQueue {
   #floodTimer: ReturnType<typeof setTimeout> | undefined;
   /** How messages reach the tab that sends, if it isn't this one. */
   #give: GiveMessage | null = null;
+  /** Ends the wait for a message that this tab is sending. */
+  #stopWaiting = () => {};
 
   constructor({
     send,
@@ -106,6 +108,8 @@ export class SendQueue {
     this.#held.uploads.stop();
     clearTimeout(this.#floodTimer);
     this.#floodTimer = undefined;
+    // The line may be dead: the other tab sends at once what this one is still sending, and what follows.
+    this.#stopWaiting();
     this.kick();
   }
 
@@ -313,13 +317,24 @@ export class SendQueue {
     const { randomId } = message;
     const give = this.#give;
     this.#held.uploads.warmUp();
+    const outcome = await Promise.race([
+      this.#attempt(message),
+      new Promise<null>((resolve) => {
+        this.#stopWaiting = () => resolve(null);
+      }),
+    ]);
+    // How a try failed here says nothing about the tab that sends now.
+    if (outcome === null || this.#isStopped || this.#give !== give) return true;
+    return this.#goesOnAfter(randomId, outcome);
+  }
+
+  async #attempt(message: PendingMessage): Promise<Outcome> {
     const outcome = await this.#delivery.attempt(message);
     if (outcome.kind === "sent") {
-      this.#held.drop(randomId);
+      this.#held.drop(message.randomId);
       this.#pause.reset();
     }
-    // How a try failed here says nothing about the tab that sends now.
-    return this.#isStopped || this.#give !== give || this.#goesOnAfter(randomId, outcome);
+    return outcome;
   }
 
   #goesOnAfter(randomId: string, outcome: Outcome): boolean {
