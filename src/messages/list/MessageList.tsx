@@ -166,7 +166,7 @@ function OpenList({ floating = noEnds, unreadCount = 0, ...props }: OpenListProp
     isLoading,
     hasNewer,
     onJumpToTail: props.onJumpToTail,
-    hasJump: activeMessageId !== null,
+    activeMessageId,
     firstUnseen,
     onLeftBehind: props.onLeftBehind,
   });

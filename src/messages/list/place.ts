@@ -12,8 +12,8 @@ import { LIST_WINDOW_METRICS } from "./window";
  *
  * - `start`: the place where it opens, which is looked for until its messages are loaded.
  * - `stay`: to keep in view what is there: at the very end the end, elsewhere the reader's rows.
- * - `lostEnd`: the same, but it stood at the end when messages went missing there. It goes back to the
- *   end once they have come.
+ * - `lostEnd`: the same, but it stood at the end when messages went missing there, or the user pressed
+ *   End where not all of them were drawn. It goes to the end once they have come.
  * - `end`: the end of the chat. The user asked for it, and it has to be loaded or drawn first.
  * - `message`: a message that it is gliding to.
  *
@@ -59,6 +59,7 @@ export class ListPlace {
   #hasOpened = false;
   /** The last row drawn is the chat's newest: nothing newer is hidden or missing. */
   #isTail = true;
+  #hasFollowed = false;
   readonly #userScroll = new UserScroll();
   #elements: ListElements | null = null;
   // As last measured.
@@ -77,7 +78,7 @@ export class ListPlace {
     const ending = new AbortController();
     const { signal } = ending;
     container.addEventListener("scroll", () => this.#scrolled(), { passive: true, signal });
-    this.#userScroll.watch(container, signal, () => this.#userMoves());
+    this.#userScroll.watch(container, signal, (key) => this.#userMoves(key));
     const observer = new ResizeObserver(() => this.settle());
     observer.observe(container);
     observer.observe(content);
@@ -102,6 +103,11 @@ export class ListPlace {
   get follows(): boolean {
     const isNear = this.#distance <= LIST_WINDOW_METRICS.nearEndPx;
     return this.#aim !== "message" && this.#isTail && isNear;
+  }
+
+  /** They were, before the rows changed last: a high one among these leaves the end far below. */
+  get hasFollowed(): boolean {
+    return this.#hasFollowed;
   }
 
   get isScrolling(): boolean {
@@ -192,7 +198,8 @@ export class ListPlace {
 
   /** Keeps the end in view, or puts the reader's rows back if anything moved them. */
   restore(anchors: readonly Anchor[]): void {
-    const isAtEnd = this.follows && this.#distance <= atEndPx;
+    this.#hasFollowed = this.follows;
+    const isAtEnd = this.#hasFollowed && this.#distance <= atEndPx;
     if (isAtEnd && !this.isScrolling) {
       this.placeAtEnd();
       return;
@@ -294,13 +301,13 @@ export class ListPlace {
     this.settle();
   }
 
-  #userMoves(): void {
+  #userMoves(key?: string): void {
     const { container, rows } = this.#elements ?? {};
     // Nobody moves what isn't there yet.
     if (!container || !rows?.hasChildNodes()) return;
     stopScroll(container);
     this.written.clear();
-    if (this.#aim !== "end") this.#aim = "stay";
+    if (this.#aim !== "end") this.#aim = key === "End" && !this.#isTail ? "lostEnd" : "stay";
   }
 
   #currentSize(): string {

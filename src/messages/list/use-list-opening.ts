@@ -1,5 +1,5 @@
 import { type Dispatch, type SetStateAction, useLayoutEffect, useRef } from "react";
-import type { MessageListItem } from "./items";
+import { indexOfMessage, type MessageListItem } from "./items";
 import type { ListPlace } from "./place";
 import { type ShownItems, startOf } from "./use-shown-items";
 import { endsWithWritten } from "./use-written";
@@ -10,8 +10,8 @@ type Options = {
   readonly isLoading: boolean;
   readonly hasNewer: boolean;
   readonly onJumpToTail?: () => Promise<boolean>;
-  /** The list goes to a message. */
-  readonly hasJump: boolean;
+  /** The message that the list goes to; null for none. */
+  readonly activeMessageId: bigint | null;
   readonly firstUnseen: (items: readonly MessageListItem[]) => MessageListItem | undefined;
   /** More came at once, or while nobody was there, than fits the view. */
   readonly onLeftBehind: () => void;
@@ -21,9 +21,10 @@ type SetShown = Dispatch<SetStateAction<ShownItems>>;
 
 /** Puts a list where it opens, and lets it follow its end. Gives what brings it to the end. */
 export function useListOpening(shown: ShownItems, setShown: SetShown, options: Options) {
-  const { place, isLoading, hasNewer, onJumpToTail, hasJump, onLeftBehind } = options;
+  const { place, isLoading, hasNewer, onJumpToTail, activeMessageId, onLeftBehind } = options;
   const { items, window, isOpened } = shown;
-  const lastItems = useRef(items);
+  /** The items as they changed last, and whether newer ones were missing then. */
+  const last = useRef({ items, hadNewer: hasNewer });
   const change = (next: Partial<ShownItems>) => setShown((now) => ({ ...now, ...next }));
   const changeWindow = (next: ListWindow) => change({ window: next });
 
@@ -58,6 +59,8 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
   };
 
   const open = () => {
+    // Whoever writes at once after a jump gets the end of the chat, where its message isn't.
+    const hasJump = activeMessageId !== null && indexOfMessage(items, activeMessageId) >= 0;
     if (place.aim === "start" && !hasJump) {
       // After a long absence the history is loaded anew, and this list would begin at its end.
       const isBehind =
@@ -70,12 +73,12 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
     change({ isOpened: true });
   };
 
-  const follow = (before: readonly MessageListItem[]) => {
+  const follow = ({ items: before, hadNewer }: typeof last.current) => {
     const newest = items.at(-1);
     if (!newest || before === items || before.some(({ id }) => id === newest.id)) return;
     if (endsWithWritten(items, place)) {
       toEnd();
-    } else if (place.follows && !place.isScrolling) {
+    } else if ((place.follows || (place.hasFollowed && !hadNewer)) && !place.isScrolling) {
       place.toEnd();
       const first = options.firstUnseen(items);
       // Of a single high message the end is shown, as ever.
@@ -91,8 +94,9 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
   useLayoutEffect(() => {
     place.setTail(window.endOffset === 0 && !hasNewer);
     if (items.length === 0) return;
-    const before = lastItems.current;
-    lastItems.current = items;
+    const before = last.current;
+    // That nothing is missing any more may be known before the last of it is here.
+    if (items !== before.items) last.current = { items, hadNewer: hasNewer };
     if (place.aim === "end" && !hasNewer) toEnd();
     else if (isOpened) follow(before);
     if (!isOpened) open();

@@ -11,11 +11,11 @@ export class UserScroll {
     return this.#isHeld || performance.now() < this.#runsUntil;
   }
 
-  /** `onMove` is called whenever the user moves the list, or lets it go. */
-  watch(container: HTMLElement, signal: AbortSignal, onMove: () => void): void {
-    const move = () => {
+  /** `onMove` is called whenever the user moves the list, or lets it go, with the key that does so. */
+  watch(container: HTMLElement, signal: AbortSignal, onMove: (key?: string) => void): void {
+    const move = (key?: string) => {
       this.#runsUntil = performance.now() + momentumMs;
-      onMove();
+      onMove(key);
     };
     const drag = () => {
       this.#isHeld = true;
@@ -28,7 +28,7 @@ export class UserScroll {
       move();
     };
     const options = { passive: true, signal };
-    container.addEventListener("wheel", move, options);
+    container.addEventListener("wheel", () => move(), options);
     container.addEventListener("touchmove", drag, options);
     container.addEventListener("touchend", letGo, options);
     container.addEventListener("touchcancel", letGo, options);
@@ -43,7 +43,7 @@ export class UserScroll {
     container.addEventListener(
       "keydown",
       ({ key, target }) => {
-        if (scrollKeys.includes(key) && target === container) move();
+        if (scrollKeys.includes(key) && target === container) move(key);
       },
       options,
     );
