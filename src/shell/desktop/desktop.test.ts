@@ -15,7 +15,7 @@ vi.mock("@/client/current-client", () => ({
   ulmeraOrNull: () => ({ activity: { set, setApplicationIcon: vi.fn() }, media: { upload } }),
 }));
 
-const { refreshRunningGames, runningGames, startGamesWatcher } = await import("./games");
+const { runningGames, startGamesWatcher } = await import("./games");
 const { patchUpdateMock, playUpdateMock } = await import("./update-mock");
 const { checkVersionChangeOnce, isUpdateStripVisible, receiveUpdateState, updaterState } =
   await import("./updates");
@@ -32,6 +32,7 @@ test("games are told at once when they change, else every 15 seconds; icons when
   const full = { ...game, name: "Stars", startTime: 50, isForegroundFullscreen: true };
   answers.get_running_games = [game, full, { name: "no time" }];
   startGamesWatcher();
+  await vi.dynamicImportSettled();
   await vi.advanceTimersByTimeAsync(14_000);
   expect(runningGames.get().map(({ name }) => name)).toEqual(["Stars", "Harbour"]);
   expect(set).toHaveBeenCalledTimes(1);
@@ -39,8 +40,7 @@ test("games are told at once when they change, else every 15 seconds; icons when
   expect(set).toHaveBeenCalledTimes(2);
   set.mockResolvedValue({ needsIcon: ["Harbour"] });
   answers.get_running_games = [game];
-  await refreshRunningGames();
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(set).toHaveBeenCalledTimes(3);
   expect(upload.mock.lastCall?.[0]).toMatchObject({ mime: "image/png", fileName: "Harbour.png" });
 });
