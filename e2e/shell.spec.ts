@@ -120,6 +120,25 @@ test("a phone goes back by a swipe, and keeps what is written when it is turned"
   await expectRoute(page, `/chat/${studio}`);
 });
 
+test("a turned phone takes emoji without its keyboard, which is back for the next word", async ({
+  browser,
+}) => {
+  const studio = uuidToString((await createChat(anna, ChatKind.GROUP, "Studio")).id);
+  const page = await openPage(browser, { ...phone, viewport: { width: 844, height: 390 } });
+  await openAs(page, anna, `/chat/${studio}`);
+  await page.getByRole("button", { name: "Emoji" }).tap();
+  const picker = page.getByRole("dialog", { name: "Emoji" });
+  await expect(picker).toBeFocused();
+  await picker.getByRole("option", { name: "😀" }).first().tap();
+  const field = page.getByTestId("composer-input");
+  await expect(field).toHaveText("😀");
+  await expect(field).toHaveAttribute("inputmode", "none");
+  await field.tap();
+  await expect(picker).toBeHidden();
+  await expect(field).toBeFocused();
+  await expect(field).not.toHaveAttribute("inputmode");
+});
+
 test("an address that is typed in the middle of a new chat leads where it says", async ({
   browser,
 }) => {

@@ -156,7 +156,8 @@ export function MessageComposer(props: ComposerProps) {
                   ? "ulmera.middle.composer.placeholderTopic"
                   : "ulmera.middle.composer.placeholder",
               )}
-              inputMode={hasEmojiPanel ? "none" : undefined}
+              // The emoji stand where a phone's keyboard would, also when it is turned.
+              inputMode={hasEmojiPanel || (isEmojiOpen && isCoarsePointer()) ? "none" : undefined}
               onPointerDown={() => hasEmojiPanel && setEmojiOpen(false)}
               onChange={writing.onChange}
               onEnter={submit}
@@ -176,6 +177,7 @@ export function MessageComposer(props: ComposerProps) {
               onOpenChange={setEmojiOpen}
               onEmojiSelect={insertEmoji}
               onCloseAutoFocus={(event) => {
+                if (isCoarsePointer()) return;
                 event.preventDefault();
                 input.current?.focus();
               }}

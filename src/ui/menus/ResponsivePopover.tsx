@@ -1,6 +1,7 @@
 import { Slot } from "radix-ui";
 import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
 import { cn } from "@/ui/cn";
+import { isCoarsePointer } from "@/ui/pointer";
 import {
   Drawer,
   DrawerCloseButton,
@@ -59,7 +60,11 @@ export function ResponsivePopoverContent({
 }: ContentProps) {
   if (!useContext(ResponsivePopoverContext)) {
     return (
-      <PopoverContent aria-label={label} {...props}>
+      <PopoverContent
+        aria-label={label}
+        onOpenAutoFocus={isCoarsePointer() ? focusPanel : undefined}
+        {...props}
+      >
         {children}
       </PopoverContent>
     );

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import "./focus-trail";
+import { returnFocus } from "./focus-trail";
 
 afterEach(cleanup);
 
@@ -96,4 +96,48 @@ test("a field that others take away from whoever writes in it gives the focus to
   rerender(writing(false));
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 20)));
   expect(document.activeElement).toBe(document.body);
+});
+
+test("a phone's keyboard stays for whoever removes a field in it, and comes up for nobody else", async () => {
+  vi.spyOn(window, "matchMedia").mockReturnValue({ matches: true } as MediaQueryList);
+  const fields = (names: string[]) =>
+    names.map((name) => (
+      <p key={name}>
+        <input aria-label={name} />
+        <button type="button">remove {name}</button>
+      </p>
+    ));
+  const { rerender } = render(fields(["a", "b", "c"]));
+  screen.getByText("remove a").focus();
+  rerender(fields(["b", "c"]));
+  await vi.waitFor(() => expect(focused()).toBe("remove b"));
+  screen.getByLabelText("b").focus();
+  rerender(fields(["c"]));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("c")));
+  vi.restoreAllMocks();
+});
+
+test.each([
+  ["comes back to whom a dialog interrupted", false, "search"],
+  ["is left to who went on from there to what is gone", true, "open"],
+])("a search %s", (_, hasGoneOn, expected) => {
+  const page = (hasNews: boolean) => (
+    <>
+      <button type="button">open</button>
+      <input type="search" aria-label="search" />
+      {hasNews && <a href="#there">News</a>}
+      <div role="dialog">
+        <button type="button">close</button>
+      </div>
+    </>
+  );
+  const { rerender } = render(page(true));
+  screen.getByText("open").focus();
+  screen.getByLabelText("search").focus();
+  if (hasGoneOn) screen.getByText("News").focus();
+  screen.getByText("close").focus();
+  rerender(page(false));
+  returnFocus(screen.getByRole("dialog"));
+  const { activeElement } = document;
+  expect(activeElement?.getAttribute("aria-label") ?? activeElement?.textContent).toBe(expected);
 });

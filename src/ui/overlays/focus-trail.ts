@@ -44,11 +44,16 @@ const placeAt = (element: HTMLElement): Place => ({ element, way: wayUpFrom(elem
 
 const controls = "button, a[href], input, textarea, select, [tabindex='0']";
 
-/** The first control of a row beside another one, if it is of the same kind. */
-function controlIn(row: Element | null, { child }: Step): HTMLElement | null {
+/**
+ * The first control of a row beside another one, if it is of the same kind. Whoever wrote in a field
+ * writes on in the next; who pressed the button beside it doesn't begin to.
+ */
+function controlIn(row: Element | null, { child }: Step, last: Element): HTMLElement | undefined {
   const isAlike = row?.tagName === child.tagName && row.className === child.className;
-  if (!isAlike || !row.isConnected || row.closest("[inert]")) return null;
-  return row.matches(controls) ? (row as HTMLElement) : row.querySelector<HTMLElement>(controls);
+  if (!isAlike || !row.isConnected || row.closest("[inert]")) return;
+  return [row as HTMLElement, ...row.querySelectorAll<HTMLElement>(controls)].find(
+    (control) => control.matches(controls) && (begins(last) || !begins(control)),
+  );
 }
 
 /** A control that stands now where something went, as a field gives way to the button that opened it. */
@@ -70,7 +75,9 @@ function stillThere(place: Place): Place | undefined {
     if (!step.parent.isConnected) continue;
     if (place.isLeft) return { ...placeAt(step.parent), isLeft: true };
     const heir =
-      controlInPlaceOf(step) ?? controlIn(step.next, step) ?? controlIn(step.previous, step);
+      controlInPlaceOf(step) ??
+      controlIn(step.next, step, place.element) ??
+      controlIn(step.previous, step, place.element);
     if (heir) return placeAt(heir);
     if (step.parent.matches("article")) return placeAt(step.parent);
   }
@@ -80,9 +87,21 @@ function stillThere(place: Place): Place | undefined {
 const isIn = (part: Element, { element, way }: Place): boolean =>
   part.contains(element) || way.some(({ parent }) => parent === part);
 
-/** The places that are left, without those in a part that goes. */
-const placesOutside = (part?: Element): Place[] =>
-  trail.flatMap((past) => (part && isIn(part, past) ? [] : (stillThere(past) ?? [])));
+/**
+ * The places that are left, without those in a part that goes. Whoever went on from a field to what is
+ * gone by now doesn't write in it any more.
+ */
+function placesOutside(part?: Element): Place[] {
+  const places: Place[] = [];
+  let hasGoneOn = false;
+  for (const past of trail.toReversed()) {
+    if (part && isIn(part, past)) continue;
+    const place = stillThere(past);
+    if (!place) hasGoneOn = true;
+    else if (place.isLeft || !(hasGoneOn && begins(place.element))) places.unshift(place);
+  }
+  return places;
+}
 
 function visit(place: Place): void {
   const others = placesOutside().filter((past) => past.element !== place.element);
