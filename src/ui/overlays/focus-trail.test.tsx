@@ -141,3 +141,27 @@ test.each([
   const { activeElement } = document;
   expect(activeElement?.getAttribute("aria-label") ?? activeElement?.textContent).toBe(expected);
 });
+
+test("whoever clicks a row away while they write goes on writing, and by key among the rows", async () => {
+  const files = (names: string[]) => (
+    <div>
+      {names.map((name) => (
+        <p key={name}>
+          <button type="button">remove {name}</button>
+        </p>
+      ))}
+      <textarea aria-label="message" />
+    </div>
+  );
+  const { rerender } = render(files(["a", "b", "c"]));
+  const field = screen.getByLabelText("message");
+  field.focus();
+  fireEvent.pointerDown(screen.getByText("remove a"));
+  screen.getByText("remove a").focus();
+  rerender(files(["b", "c"]));
+  await vi.waitFor(() => expect(document.activeElement).toBe(field));
+  screen.getByText("remove b").focus();
+  fireEvent.keyDown(screen.getByText("remove b"), { key: "Enter" });
+  rerender(files(["c"]));
+  await vi.waitFor(() => expect(focused()).toBe("remove c"));
+});

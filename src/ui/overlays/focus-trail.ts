@@ -141,7 +141,7 @@ function goOnAfterLoss(changes: readonly MutationRecord[]): void {
     return;
   }
   loss?.disconnect();
-  const heir = stillThere(last);
+  const heir = (isByPointer && fieldBefore()) || stillThere(last);
   if (heir) {
     go(heir);
     return;
@@ -164,6 +164,21 @@ const textFields = "input:not([type=checkbox]):not([type=radio]), textarea, [con
 /** What a field is left or closed by. */
 const endsWriting = new Set(["Enter", "Escape", "Tab"]);
 
+/** The user's last act was a click or a touch, not a key. */
+let isByPointer = false;
+
+/**
+ * Whoever clicks something away while they write goes on writing. A space would press what is beside it:
+ * the cross of the next file.
+ */
+function fieldBefore(): Place | undefined {
+  const before = trail.at(-2);
+  if (!before || before.isLeft || !before.element.isConnected) return;
+  const { element } = before;
+  const isFree = element.matches(textFields) && !element.closest("[inert]") && !begins(element);
+  return isFree ? before : undefined;
+}
+
 /** Where Enter went down. A button that gets the focus by that is not to be pressed by it as well. */
 let enteredAt: EventTarget | null = null;
 
@@ -171,6 +186,7 @@ if (typeof document !== "undefined") {
   document.addEventListener(
     "keydown",
     ({ key, repeat, target, altKey, ctrlKey, metaKey }) => {
+      isByPointer = false;
       if (key === "Enter" && !repeat) enteredAt = target;
       const isText = !(endsWriting.has(key) || altKey || ctrlKey || metaKey);
       const isField = target instanceof HTMLElement && target.matches(textFields);
@@ -181,6 +197,7 @@ if (typeof document !== "undefined") {
   document.addEventListener(
     "pointerdown",
     ({ target }) => {
+      isByPointer = true;
       const isInField = writtenIn instanceof Node && writtenIn.contains(target as Node);
       if (!isInField) writtenIn = null;
     },
