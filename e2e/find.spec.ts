@@ -126,6 +126,10 @@ test("searching leaves nothing in the list, and a found message opens where it s
   await search(page).fill("wave 59");
   await press(page, /Wave 59$/);
   await expect(page.getByRole("main").getByText("Wave 59")).toBeInViewport();
+  await page.keyboard.press("Control+f");
+  await expect(search(page)).toBeFocused();
+  await page.keyboard.type("tide");
+  await expect(search(page)).toHaveValue("tide");
   // Escape leaves the search, not the chat beside it, wherever the focus is.
   for (const leave of [page.keyboard, search(page)]) {
     await leave.press("Escape");

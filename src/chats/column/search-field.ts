@@ -13,7 +13,11 @@ export function holdSearchField(element: HTMLInputElement | null): void {
 export function openSearch(): void {
   setLeftContent("search");
   // The box may only come with it.
-  requestAnimationFrame(() => field?.focus());
+  requestAnimationFrame(() => {
+    field?.focus();
+    // New words take the place of those that were looked for before.
+    if (!isCoarsePointer()) field?.select();
+  });
 }
 
 /** When the search is over, however it ended: else the next touch of the box wouldn't begin another. */
