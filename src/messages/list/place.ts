@@ -128,8 +128,10 @@ export class ListPlace {
 
   /** Other rows have replaced all that stood here. */
   openAnew(): void {
-    if (this.#aim !== "stay" && this.#aim !== "lostEnd") return;
+    if (this.#aim === "start" || this.#aim === "end") return;
     this.#opensAt = this.opensAt;
+    // The message that it was gliding to has gone as well.
+    if (this.#aim === "message") this.#stopMoving();
     this.#aim = "start";
   }
 
