@@ -1,4 +1,5 @@
 import { isCoarsePointer } from "@/ui/pointer";
+import { isTextField, isWritingIn, wasPointerUsed } from "./last-act";
 
 /** A parent on the way up from a place, and what stood there beside the child that leads to it. */
 type Step = {
@@ -133,7 +134,7 @@ function watch(element: HTMLElement): void {
 function goOnAfterLoss(changes: readonly MutationRecord[]): void {
   const last = trail.at(-1);
   if (!last || last.isLeft || document.activeElement !== document.body) return;
-  if (last.element === writtenIn && !last.element.isConnected) return;
+  if (isWritingIn(last.element) && !last.element.isConnected) return;
   // A button that was off while it worked has the focus again.
   if (last.element.isConnected) {
     const wasOff = changes.some(({ type }) => type === "attributes");
@@ -141,7 +142,7 @@ function goOnAfterLoss(changes: readonly MutationRecord[]): void {
     return;
   }
   loss?.disconnect();
-  const heir = (isByPointer && fieldBefore()) || stillThere(last);
+  const heir = (wasPointerUsed() && fieldBefore()) || stillThere(last);
   if (heir) {
     go(heir);
     return;
@@ -155,19 +156,6 @@ function goOnAfterLoss(changes: readonly MutationRecord[]): void {
 }
 
 /**
- * The field that the user is writing in. When others take it away, as with the right to write, the words
- * on their way go nowhere: a space among them would press the button in its place, and what was meant
- * for a thread would go into the chat beside it.
- */
-let writtenIn: EventTarget | null = null;
-const textFields = "input:not([type=checkbox]):not([type=radio]), textarea, [contenteditable]";
-/** What a field is left or closed by. */
-const endsWriting = new Set(["Enter", "Escape", "Tab"]);
-
-/** The user's last act was a click or a touch, not a key. */
-let isByPointer = false;
-
-/**
  * Whoever clicks something away while they write goes on writing. A space would press what is beside it:
  * the cross of the next file.
  */
@@ -175,43 +163,11 @@ function fieldBefore(): Place | undefined {
   const before = trail.at(-2);
   if (!before || before.isLeft || !before.element.isConnected) return;
   const { element } = before;
-  const isFree = element.matches(textFields) && !element.closest("[inert]") && !begins(element);
+  const isFree = isTextField(element) && !element.closest("[inert]") && !begins(element);
   return isFree ? before : undefined;
 }
 
-/** Where Enter went down. A button that gets the focus by that is not to be pressed by it as well. */
-let enteredAt: EventTarget | null = null;
-
 if (typeof document !== "undefined") {
-  document.addEventListener(
-    "keydown",
-    ({ key, repeat, target, altKey, ctrlKey, metaKey }) => {
-      isByPointer = false;
-      if (key === "Enter" && !repeat) enteredAt = target;
-      const isText = !(endsWriting.has(key) || altKey || ctrlKey || metaKey);
-      const isField = target instanceof HTMLElement && target.matches(textFields);
-      writtenIn = isText && isField ? target : null;
-    },
-    true,
-  );
-  document.addEventListener(
-    "pointerdown",
-    ({ target }) => {
-      isByPointer = true;
-      const isInField = writtenIn instanceof Node && writtenIn.contains(target as Node);
-      if (!isInField) writtenIn = null;
-    },
-    true,
-  );
-  document.addEventListener(
-    "keypress",
-    (event) => {
-      const { key, target } = event;
-      const isPress = key === "Enter" && target instanceof HTMLButtonElement;
-      if (isPress && target !== enteredAt) event.preventDefault();
-    },
-    true,
-  );
   document.addEventListener("focusin", ({ target }) => {
     if (!(target instanceof HTMLElement)) return;
     visit(placeAt(target));
@@ -267,6 +223,6 @@ function goBack(leaving?: Element): void {
 /** A part of the page begins to go: nobody reaches it any more, and who was in it goes back. */
 export function leavePart(part: HTMLElement): void {
   const active = document.activeElement;
-  if (part.contains(active) && active !== writtenIn) goBack(part);
+  if (part.contains(active) && !isWritingIn(active)) goBack(part);
   part.inert = true;
 }
