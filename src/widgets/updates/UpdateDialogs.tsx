@@ -1,42 +1,26 @@
-import { Phone, TriangleAlert } from "lucide-react";
 import { useEffect } from "react";
-import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
-import {
-  MOCK_INSTALL_DELAY_MS,
-  patchUpdateMock,
-  updateMockStore,
-} from "@/shell/desktop/update-mock";
 import {
   checkVersionChangeOnce,
   closeReleaseNotes,
   closeUpdateInstallPrompt,
-  installUpdate,
-  openReleaseNotes,
-  receiveUpdateState,
   releaseNotesDialog,
-  showUpdatedToast,
   updateInstallPromptOpen,
   updaterState,
 } from "@/shell/desktop/updates";
-import { lazyPart, PartPlace } from "@/shell/lazy-part";
-import { reloadHold } from "@/shell/reload-hold";
-import { Button } from "@/ui/controls/Button";
-import { Spinner } from "@/ui/controls/Spinner";
-import { Dialog, DialogContent } from "@/ui/overlays/Dialog";
-import {
-  DialogBody,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "@/ui/overlays/DialogParts";
+import { lazyDialog } from "@/shell/lazy-part";
 import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
-import { useStillShown } from "@/ui/overlays/use-still-shown";
 
-const MarkdownView = lazyPart(
-  async () => (await import("@/widgets/markdown/MarkdownView")).MarkdownView,
+const UpdateInstallDialog = lazyDialog(
+  async () => (await import("./UpdateInstallDialog")).UpdateInstallDialog,
 );
+const ReleaseNotesDialog = lazyDialog(
+  async () => (await import("./ReleaseNotesDialog")).ReleaseNotesDialog,
+);
+
+const closeUnlessInstalling = () => {
+  if (updaterState.get().phase !== "installing") closeUpdateInstallPrompt();
+};
 
 /** Asks before the app closes for its next version, and tells what is new in one. */
 export function UpdateDialogs() {
@@ -44,128 +28,14 @@ export function UpdateDialogs() {
   return (
     // They are asked for from a toast, which lies above whatever is open.
     <OverlayLevelContext value={overlayLevels.picker}>
-      <UpdateInstallDialog />
-      <ReleaseNotesDialog />
+      <UpdateInstallDialog
+        open={useValue(updateInstallPromptOpen)}
+        onOpenChange={closeUnlessInstalling}
+      />
+      <ReleaseNotesDialog
+        open={useValue(releaseNotesDialog) !== null}
+        onOpenChange={closeReleaseNotes}
+      />
     </OverlayLevelContext>
-  );
-}
-
-function confirmInstall(): void {
-  if (!updateMockStore.get().enabled) {
-    installUpdate();
-    return;
-  }
-  const state = updaterState.get();
-  receiveUpdateState({ ...state, phase: "installing" });
-  setTimeout(() => {
-    closeUpdateInstallPrompt();
-    patchUpdateMock({ enabled: false });
-    showUpdatedToast(state.version ?? "", state.releaseNotes ?? "");
-  }, MOCK_INSTALL_DELAY_MS);
-}
-
-function UpdateInstallDialog() {
-  const { phase } = useValue(updaterState);
-  const isOpen = useValue(updateInstallPromptOpen);
-  const close = () => {
-    if (phase !== "installing") closeUpdateInstallPrompt();
-  };
-  return (
-    <Dialog open={isOpen} onOpenChange={close}>
-      <DialogContent showCloseButton={false} className="max-w-md">
-        {phase === "installing" ? <Installing /> : phase === "error" ? <Failed /> : <Question />}
-      </DialogContent>
-    </Dialog>
-  );
-}
-
-function Installing() {
-  const translate = useTranslate();
-  const { version = "" } = useValue(updaterState);
-  return (
-    <div className="grid justify-items-center gap-1.5 p-6 text-center">
-      <Spinner className="mb-3 size-7 text-primary-text" />
-      <DialogTitle>
-        {translate("ulmera.app.update.install.installingTitle", { version })}
-      </DialogTitle>
-      <DialogDescription className="max-w-60 text-balance">
-        {translate("ulmera.app.update.install.installingHint")}
-      </DialogDescription>
-    </div>
-  );
-}
-
-function Failed() {
-  const translate = useTranslate();
-  return (
-    <>
-      <DialogHeader>
-        <DialogTitle>{translate("ulmera.app.update.install.failedTitle")}</DialogTitle>
-        <DialogDescription>{translate("ulmera.app.update.install.failedHint")}</DialogDescription>
-      </DialogHeader>
-      <DialogFooter>
-        <Button variant="secondary" onClick={closeUpdateInstallPrompt}>
-          {translate("ulmera.app.update.install.close")}
-        </Button>
-      </DialogFooter>
-    </>
-  );
-}
-
-function Question() {
-  const translate = useTranslate();
-  const { phase, version = "", releaseNotes } = useValue(updaterState);
-  const hold = useValue(reloadHold);
-  const HoldIcon = hold === "call" ? Phone : TriangleAlert;
-  return (
-    <>
-      <DialogHeader>
-        <DialogTitle>{translate("ulmera.app.update.install.title", { version })}</DialogTitle>
-        <DialogDescription>
-          {translate("ulmera.app.update.install.description")}{" "}
-          {releaseNotes && (
-            <Button variant="link" onClick={() => openReleaseNotes(version, releaseNotes)}>
-              {translate("ulmera.app.update.install.whatsNew")}
-            </Button>
-          )}
-        </DialogDescription>
-      </DialogHeader>
-      {hold && (
-        <DialogBody>
-          <p className="flex items-center gap-2.5 rounded-xl bg-warning/20 px-3.5 py-2.5 text-sm text-warning-text">
-            <HoldIcon className="size-4 shrink-0" />
-            {translate(`ulmera.app.update.install.${hold === "call" ? "inCall" : "unsaved"}`)}
-          </p>
-        </DialogBody>
-      )}
-      <DialogFooter>
-        <Button variant="ghost" onClick={closeUpdateInstallPrompt}>
-          {translate("ulmera.app.update.install.later")}
-        </Button>
-        <Button disabled={phase !== "downloaded"} onClick={confirmInstall}>
-          {translate("ulmera.app.update.install.confirm")}
-        </Button>
-      </DialogFooter>
-    </>
-  );
-}
-
-function ReleaseNotesDialog() {
-  const translate = useTranslate();
-  const notes = useValue(releaseNotesDialog);
-  const { version = "", notes: text = "" } = useStillShown(notes) ?? {};
-  return (
-    <Dialog open={notes !== null} onOpenChange={closeReleaseNotes}>
-      <DialogContent className="max-w-md">
-        <DialogHeader>
-          <DialogTitle>{translate("ulmera.app.update.releaseNotesTitle", { version })}</DialogTitle>
-        </DialogHeader>
-        <DialogBody>
-          <PartPlace fallback={<Spinner className="mx-auto my-6 size-5" />}>
-            <MarkdownView source={text} />
-          </PartPlace>
-        </DialogBody>
-      </DialogContent>
-    </Dialog>
   );
 }
