@@ -207,8 +207,10 @@ test("an end that couldn't be loaded takes nobody away later", async ({ browser 
     look();
     return ids;
   });
-  const error = refuse("chat", "permissionDenied");
-  service.failNext(TimelineService.method.getHistory, { error });
+  const { getHistory } = TimelineService.method;
+  // Around the place where it opens, then ahead of it on both sides: only what comes next is to fail.
+  await expect.poll(() => service.calls(getHistory).length).toBe(3);
+  service.failNext(getHistory, { error: refuse("chat", "permissionDenied") });
   await page.getByRole("button", { name: "Scroll to bottom" }).click();
   await page.mouse.move(800, 400);
   await expect(async () => {
