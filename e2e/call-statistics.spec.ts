@@ -23,8 +23,11 @@ test("over a narrow line the statistics say what holds the picture back", async 
   await page.getByRole("main").getByRole("button", { name: "Call" }).click();
   const call = page.getByRole("region", { name: "Hikes" });
   await call.getByRole("button", { name: "Camera", exact: true }).click();
-  await call.getByText("Anna").click({ button: "right" });
-  await page.getByRole("menuitemcheckbox", { name: "Statistics" }).click();
+  // One's own tile has no menu before there is something to choose.
+  await expect(async () => {
+    await call.getByText("Anna").click({ button: "right" });
+    await page.getByRole("menuitemcheckbox", { name: "Statistics" }).click({ timeout: 1000 });
+  }).toPass();
   const statistics = call.getByRole("region", { name: "Statistics" });
   await expect(statistics).toContainText(/Camera.*Bitrate\d+ kbps/);
   await narrowTo(bytesPerSecond);
