@@ -165,3 +165,17 @@ test("whoever clicks a row away while they write goes on writing, and by key amo
   rerender(files(["c"]));
   await vi.waitFor(() => expect(focused()).toBe("remove c"));
 });
+
+test("a page that follows another one has no focus of its own", async () => {
+  const page = (name: string) => (
+    <main key={name}>
+      <button type="button">{name}</button>
+      <button type="button">help</button>
+    </main>
+  );
+  const { rerender } = render(page("sign in"));
+  screen.getByText("sign in").focus();
+  rerender(page("home"));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(document.activeElement).toBe(document.body);
+});

@@ -57,11 +57,15 @@ function controlIn(row: Element | null, { child }: Step, last: Element): HTMLEle
   );
 }
 
-/** A control that stands now where something went, as a field gives way to the button that opened it. */
+/**
+ * A control that stands now where another one went, as a field gives way to the button that opened it. A
+ * whole page that follows another begins anew.
+ */
 function controlInPlaceOf({ parent, child, next, previous }: Step): HTMLElement | null {
   const now = previous ? previous.nextElementSibling : parent.firstElementChild;
   const isInPlace = now?.parentElement === parent && now.nextElementSibling === next;
   if (child.isConnected || !isInPlace || now === next) return null;
+  if (child.querySelectorAll(controls).length > 1) return null;
   const control = now.matches(controls) ? (now as HTMLElement) : now.querySelector(controls);
   return control instanceof HTMLElement && !begins(control) ? control : null;
 }
