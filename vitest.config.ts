@@ -3,6 +3,9 @@ import { defineConfig, mergeConfig } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
 import page, { allTexts } from "./vite.config.ts";
 
+/** Since 25 Node.js has one of its own: empty, and in the way of the one that comes with a document. */
+const noWebStorage = "--no-experimental-webstorage";
+
 const needsDocument = ({ moduleId }: TestSpecification) =>
   Number(readFileSync(moduleId, "utf8").startsWith("// @vitest-environment"));
 
@@ -23,6 +26,9 @@ export default mergeConfig(
       environment: "node",
       alias: allTexts,
       isolate: false,
+      execArgv: process.allowedNodeEnvironmentFlags.has(noWebStorage) ? [noWebStorage] : [],
+      // What passing tests provoke on purpose would hide the error of the one that fails.
+      silent: "passed-only",
       setupFiles: ["scripts/clean-world.ts"],
       sequence: { sequencer: ByEnvironment },
       // Only what never ends takes that long: a busy machine is slow, not wrong.
