@@ -11,13 +11,14 @@ export async function obey(
   work: (options: ServiceOptions, pageFolder: string) => Promise<void>,
 ): Promise<void> {
   const args = process.argv.slice(2);
+  const beside = (path: string) => fileURLToPath(new URL(path, script));
+  const usualData = beside("../../.data");
   if (args.includes("--help")) {
-    console.log(helpText());
+    console.log(helpText(usualData));
     process.exit();
   }
-  const beside = (path: string) => fileURLToPath(new URL(path, script));
   try {
-    await work(parseOptions(args, beside("../../.data")), beside("../page"));
+    await work(parseOptions(args, usualData), beside("../page"));
   } catch (error) {
     console.error(sentenceOf(error) ?? error);
     process.exit(1);

@@ -72,11 +72,12 @@ const explanations: Record<keyof typeof defaults, string> = {
 };
 
 /** What each option does, and takes. */
-export function helpText(): string {
+export function helpText(defaultData: string): string {
   const lines = Object.entries(explanations).map(([name, explanation]) => {
     const option = name as keyof typeof defaults;
     const taken = option in choices ? choices[option as keyof typeof choices].join("|") : "…";
-    const usual = defaults[option] && ` (${defaults[option]})`;
+    const value = option === "data" ? defaultData : defaults[option];
+    const usual = value && ` (${value})`;
     return `  ${`--${name} ${taken}`.padEnd(56)}${explanation}${usual}`;
   });
   return `Options, and what each is without being named:\n\n${lines.join("\n")}`;
