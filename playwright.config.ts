@@ -1,5 +1,15 @@
+import { existsSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { defineConfig } from "@playwright/test";
+import { findChromium } from "./scripts/chromium.mjs";
+
+// Started by hand, the tests would fail one by one at pages that aren't there.
+if (!existsSync(new URL("dist/dev", import.meta.url))) {
+  console.error(
+    "The pages are not built yet. `npm test -- NAME` builds them and plays these tests.",
+  );
+  process.exit(1);
+}
 
 export default defineConfig({
   testDir: "e2e",
@@ -19,7 +29,7 @@ export default defineConfig({
     // Pictures of every moment would take a quarter of the processors' time.
     trace: { mode: "retain-on-failure", screenshots: false },
     launchOptions: {
-      executablePath: process.env.ULMERA_CHROMIUM || undefined,
+      executablePath: findChromium(),
       // Keeps the browser from calling its maker.
       args: [
         "--disable-quic",

@@ -1,7 +1,8 @@
 // Prints how fast the client is, in Node and in the browser. Let the machine do nothing else meanwhile.
-import { findChromium } from "../scripts/chromium.mjs";
-import { run, runTool } from "../scripts/setup.mjs";
+import { bringChromium } from "../scripts/chromium.mjs";
+import { run, runTool, setUp } from "../scripts/setup.mjs";
 
+setUp();
 const service = ["--config", "vite.service.config.ts", "--outDir", "dist/bench"];
 for (const name of ["sync", "chat-rows", "telemetry", "service"]) {
   runTool("vite", ["build", ...service, "--ssr", `bench/${name}.ts`, "--logLevel", "warn"]);
@@ -12,7 +13,5 @@ runTool("vite", ["build", "--outDir", "dist/page-silent", "--logLevel", "warn"],
   env: { ...process.env, VITE_TELEMETRY_ENABLED: "false" },
 });
 runTool("vite", ["build", "--config", "vite.dev.config.ts", "--logLevel", "warn"]);
-const chromium = findChromium();
-runTool("playwright", ["test", "--config", "bench/playwright.config.ts"], {
-  env: { ...process.env, ...(chromium && { ULMERA_CHROMIUM: chromium }) },
-});
+bringChromium();
+runTool("playwright", ["test", "--config", "bench/playwright.config.ts"]);

@@ -21,18 +21,21 @@ function onPath() {
       }
     }
   }
-  return null;
+  return undefined;
 }
 
-/** Path of an installed Chromium; undefined when Playwright has a browser of its own. */
+/** Path of the Chromium that is named or on the path; undefined where Playwright's own is to be used. */
 export function findChromium() {
   const set = process.env.ULMERA_CHROMIUM;
-  if (set) {
-    if (existsSync(set)) return set;
-    console.error(`ULMERA_CHROMIUM names no file: ${set}`);
-    process.exit(1);
-  }
-  const found = onPath();
+  if (!set) return onPath();
+  if (existsSync(set)) return set;
+  console.error(`ULMERA_CHROMIUM names no file: ${set}`);
+  process.exit(1);
+}
+
+/** The same, for whoever needs one: where there is none, it is installed. */
+export function bringChromium() {
+  const found = findChromium();
   if (found) return found;
   const isDebianRoot = process.getuid?.() === 0 && existsSync("/etc/debian_version");
   if (isDebianRoot) {
@@ -41,7 +44,7 @@ export function findChromium() {
     run("apt-get", ["install", "-y", "-qq", "chromium"], {
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
     });
-    return onPath() ?? undefined;
+    return onPath();
   }
   runTool("playwright", ["install", "chromium"]);
   return undefined;

@@ -2,7 +2,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "@playwright/test";
-import { findChromium } from "./chromium.mjs";
+import { bringChromium } from "./chromium.mjs";
 import { root } from "./setup.mjs";
 
 const films = [
@@ -97,7 +97,7 @@ async function record({ width, height, seconds, isRound }) {
   return [...new Uint8Array(await new Blob(parts).arrayBuffer())];
 }
 
-const browser = await chromium.launch({ executablePath: findChromium() });
+const browser = await chromium.launch({ executablePath: bringChromium() });
 const page = await browser.newPage();
 for (const film of films) {
   const recorded = Buffer.from(await page.evaluate(record, film));
