@@ -1,8 +1,5 @@
-import { isCommunity } from "../chats/access";
-import { leave } from "../chats/joining";
 import type { Transaction } from "../core/transaction";
-import { leaveNamelessRecord } from "../people/gone";
-import { chatsOfMember } from "../sync/my-streams";
+import { leaveForGood } from "../people/gone";
 import { endToken } from "./tokens";
 
 /** Deletes a bot: it leaves its chats, and only a nameless record stays under what it has written. */
@@ -10,8 +7,7 @@ export function removeBot(tx: Transaction, botId: string): void {
   const user = tx.tables.users.get(botId);
   if (!user) return;
   endToken(tx, botId);
-  for (const chat of chatsOfMember(tx, botId).filter(isCommunity)) leave(tx, chat, botId);
-  leaveNamelessRecord(tx, user);
+  leaveForGood(tx, user);
   tx.tables.bots.delete(botId);
   tx.database.run("DELETE FROM bot_cursors WHERE bot = ?", botId);
 }

@@ -91,6 +91,25 @@ function changeRights(tx: Transaction, chat: Chat, change: () => void): void {
   }
 }
 
+/** Only people own chats: others could never give them back. */
+export function mayOwn({ tables }: Transaction, userId: string): boolean {
+  const user = tables.users.get(userId);
+  return user?.kind === UserKind.HUMAN && !user.deleted;
+}
+
+/** Makes a member the owner, in the name of the last one. */
+export function handOver(tx: Transaction, chat: Chat, heirId: string): Chat {
+  const toUserId = idOf(heirId);
+  const changed = { ...chat, ownerUserId: toUserId };
+  changeRights(tx, chat, () => {
+    tx.tables.chats.put(changed);
+    tx.toChat(idText(chat.id), { case: "updated", value: { chat: changed } });
+  });
+  const value = { toUserId };
+  report(tx, chat, idText(chat.ownerUserId), { case: "ownershipTransferred", value });
+  return changed;
+}
+
 /** Roles, and who holds them. */
 export const roleMethods: Handlers<typeof ChatService> = {
   upsertRole({ tx, me }, request) {
@@ -161,18 +180,9 @@ export const roleMethods: Handlers<typeof ChatService> = {
   transferOwnership({ tx, me }, request) {
     const chat = requireCommunity(tx, idText(request.chatId), me);
     requireOwner(chat, me);
-    const { userId: toUserId } = requireParticipant(tx, chat, idText(request.toUserId));
-    if (idText(toUserId) === me) return { chat };
-    const heir = tx.tables.users.get(idText(toUserId));
-    // They could never give the chat back.
-    if (heir?.kind !== UserKind.HUMAN || heir.deleted)
-      throw invalid("only a person can own a chat");
-    const changed = { ...chat, ownerUserId: toUserId };
-    changeRights(tx, chat, () => {
-      tx.tables.chats.put(changed);
-      tx.toChat(idText(chat.id), { case: "updated", value: { chat: changed } });
-    });
-    report(tx, chat, me, { case: "ownershipTransferred", value: { toUserId } });
-    return { chat: changed };
+    const heirId = idText(requireParticipant(tx, chat, idText(request.toUserId)).userId);
+    if (heirId === me) return { chat };
+    if (!mayOwn(tx, heirId)) throw invalid("only a person can own a chat");
+    return { chat: handOver(tx, chat, heirId) };
   },
 };

@@ -1,5 +1,8 @@
+import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createIamClient } from "@/identity/iam-client";
+import { eventsDuring, makeCommunity } from "../chats/test-tools";
+import { idOf, idText } from "../core/ids";
 import { startTestService, type TestService } from "../testing";
 
 let service: TestService;
@@ -114,4 +117,43 @@ test("an account goes after a week in which its owner can change his mind", asyn
   expect(record()).toMatchObject({ displayName: "", handle: "", deleted: true });
   expect((await again.account.getProfile()).error?.status).toBe(401);
   await expect(signIn(anna)).rejects.toThrow();
+});
+
+test("whoever goes for good leaves their chats, which get a new owner or go with them", async () => {
+  const [anna, elder, manager] = [
+    await service.createUser({ name: "Anna" }),
+    await service.createUser({ name: "Elder" }),
+    await service.createUser({ name: "Manager" }),
+  ];
+  const { chats, participants } = service.engine.tables;
+  const password = anna.password;
+  await (await signIn(anna)).account.deletion.request({ password });
+  // Nobody kept her from these: they were made, or given to her, while she waited.
+  const given = await makeCommunity(service, elder, [anna]);
+  const toUserId = idOf(anna.id);
+  await service.as(elder).chat.transferOwnership({ chatId: given.id, toUserId });
+  const managed = await makeCommunity(service, anna, [elder, manager]);
+  const chatId = managed.id;
+  const { role } = await service
+    .as(anna)
+    .chat.upsertRole({ chatId, name: "Keeper", permissions: [ChatPermission.MANAGE_CHAT] });
+  const roleIds = role?.id ? [role.id] : [];
+  await service.as(anna).chat.assignRoles({ chatId, userId: idOf(manager.id), roleIds });
+  const lonely = await makeCommunity(service, anna);
+  const { bot } = await service.as(anna).bot.createBot({ handle: "left_bot", displayName: "Bot" });
+  await service.as(anna).bot.addBotToChat({ botUserId: bot?.user?.id, chatId: lonely.id });
+  await service.as(anna).bot.addBotToChat({ botUserId: bot?.user?.id, chatId });
+
+  const heard = await eventsDuring(service, elder, async () =>
+    service.clock.advance(7 * 24 * 60 * 60_000),
+  );
+  const ownerOf = (chat: typeof given) => idText(chats.get(idText(chat.id))?.ownerUserId);
+  expect([given, managed, lonely].map(ownerOf)).toEqual([elder.id, manager.id, ""]);
+  expect(chats.has(idText(lonely.id))).toBe(false);
+  const gone = [anna.id, idText(bot?.user?.id)];
+  for (const id of gone) expect(participants.where("user = ?", id)).toEqual([]);
+  // Who shares a chat with them sees no old name.
+  const nameless = heard.flatMap((event) => (event.case === "peerUpdated" ? event.value.user : []));
+  const deleted = nameless.filter((user) => user?.deleted).map((user) => idText(user?.id));
+  expect(deleted.toSorted()).toEqual(gone.toSorted());
 });

@@ -3,7 +3,7 @@ import type { DueJob } from "../core/due-work";
 import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
-import { leaveNamelessRecord } from "../people/gone";
+import { leaveForGood } from "../people/gone";
 import { removeFlowsOf } from "./security-flow/flow-store";
 import { endSessions } from "./sessions";
 
@@ -13,7 +13,7 @@ function removeAccount(tx: Transaction, id: string): void {
   endSessions(tx, id);
   for (const bot of tables.bots.where("owner = ?", id)) removeBot(tx, idText(bot.user?.id));
   const user = tables.users.get(id);
-  if (user) leaveNamelessRecord(tx, user);
+  if (user) leaveForGood(tx, user);
   for (const sql of [
     "DELETE FROM accounts WHERE id = ?",
     "DELETE FROM devices WHERE account = ?",
