@@ -93,29 +93,37 @@ test("who leaves and comes back starts at the last message", async () => {
   expect(await outcomeOf(say(oleg, chat, "hello again"))).toBe("done");
 });
 
-test("who comes and goes all the time is told of once in a while", async () => {
+test("who comes and goes all the time fills no chat, and its last word on them is true", async () => {
   const chat = await makeCommunity(service, anna, [], { handle: "revolving_door" });
   const { id: chatId, timelineId } = chat;
-  const comeAndGo = async (times: number) => {
-    for (let time = 0; time < times; time++) {
-      await service.as(oleg).chat.joinChat({ chatId });
-      await service.as(oleg).chat.leaveChat({ chatId });
-    }
-    const { messages } = await service.as(anna).timeline.getHistory({
-      timelineId,
-      direction: HistoryDirection.BEFORE,
-    });
-    return messages.map(({ action }) => action?.kind.case);
+  const told = async () => {
+    const direction = HistoryDirection.BEFORE;
+    const { messages } = await service.as(anna).timeline.getHistory({ timelineId, direction });
+    return messages.filter(({ isDeleted }) => !isDeleted).map(({ action }) => action?.kind.case);
   };
-  const once = ["memberJoined", "memberLeft"];
-  expect(await comeAndGo(10)).toEqual(["chatCreated", ...once]);
+  const join = () => service.as(oleg).chat.joinChat({ chatId });
+  const leave = () => service.as(oleg).chat.leaveChat({ chatId });
+  const steps: [() => Promise<unknown>, string[]][] = [
+    [join, ["memberJoined"]],
+    [leave, ["memberJoined", "memberLeft"]],
+    [join, ["memberJoined"]],
+    [leave, ["memberLeft"]],
+    [join, ["memberJoined"]],
+  ];
+  for (const [step, words] of steps) {
+    await step();
+    expect(await told()).toEqual(["chatCreated", ...words]);
+  }
+  expect(service.engine.tables.timelines.get(idText(timelineId))?.lastMsgId).toBe(3n);
   service.clock.advance(60 * 60_000);
-  expect(await comeAndGo(10)).toEqual(["chatCreated", ...once, ...once]);
+  await leave();
+  expect(await told()).toEqual(["chatCreated", "memberJoined", "memberLeft"]);
 
   // Others removed them: that they are back is news.
-  await service.as(oleg).chat.joinChat({ chatId });
+  await join();
   await service.as(anna).chat.kickParticipant({ chatId, userId: idOf(oleg.id) });
-  expect((await comeAndGo(2)).slice(-3)).toEqual(["memberKicked", ...once]);
+  await join();
+  expect((await told()).slice(-2)).toEqual(["memberKicked", "memberJoined"]);
 });
 
 test("topics belong to everybody in their forum, and go with it", async () => {

@@ -1,38 +1,54 @@
+import { create } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
-import { ContentKind, type Message } from "@proto/ulmera/v1/domain/timeline_pb";
+import { type Message, MessageActionSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
+import { deleteMessages, showChanged } from "../messages/change";
 import { postAction } from "../messages/post";
 import { moveMark, tellReadState } from "../messages/read-state";
 import { memberIds } from "./access";
 
 type Action = Parameters<typeof postAction>[3];
 
+type Passage = Extract<Action, { case: "memberJoined" | "memberLeft" }>;
+
 /** How long who came or went is told of no more when they do so again. */
 const QUIET_MS = 60 * 60_000;
 
+const isPassage = ({ action }: Message) =>
+  action?.kind.case === "memberJoined" || action?.kind.case === "memberLeft";
+
+/** Taken back: what people write themselves has a random id. */
+const wasPassage = ({ isDeleted, randomId }: Message) => isDeleted && !randomId;
+
 /**
- * Writes into a chat that somebody came or went: whoever does so all the time would fill it alone.
- * Whoever was removed since can't do so at will, and nobody would know that they are back.
+ * Writes into a chat that somebody came or went: whoever does so all the time would fill it alone. So
+ * within the hour their return takes back that they left, and what they do after that changes what
+ * stands there: the last word on them is true, and nobody's bell rings for it.
  */
-export function reportPassage(
-  tx: Transaction,
-  chat: Chat,
-  userId: string,
-  action: Extract<Action, { case: "memberJoined" | "memberLeft" }>,
-): void {
-  const toldBy = (whose: "sender = ?" | "sender <> ?") =>
+export function reportPassage(tx: Transaction, chat: Chat, userId: string, action: Passage): void {
+  const recent = recentPassages(tx, chat, userId);
+  const standing = recent.filter(isPassage);
+  const last = standing.at(-1);
+  if (last && standing.length > 1) deleteMessages(tx, chat, [last]);
+  else if (last && recent.length > 1) {
+    showChanged(tx, { ...last, action: create(MessageActionSchema, { kind: action }) });
+  } else report(tx, chat, userId, action);
+}
+
+/** Told or taken back within the hour, and since others removed the person: that they are back is news. */
+function recentPassages(tx: Transaction, chat: Chat, userId: string): Message[] {
+  const wordless = (whose: "sender = ?" | "sender <> ?") =>
     tx.tables.messages.where(
-      `timeline = ? AND created > ? AND kind = ? AND words = '' AND ${whose} ORDER BY id`,
+      `timeline = ? AND created > ? AND words = '' AND ${whose} ORDER BY id`,
       idText(chat.timelineId),
       tx.now - QUIET_MS,
-      ContentKind.TEXT,
       userId,
     );
-  const last = toldBy("sender = ?").findLast(({ action: told }) => told?.kind.case === action.case);
-  const wasRemovedSince = ({ msgId }: Message) =>
-    toldBy("sender <> ?").some((told) => told.msgId > msgId && removedBy(told) === userId);
-  if (!last || wasRemovedSince(last)) report(tx, chat, userId, action);
+  const own = wordless("sender = ?").filter((message) => isPassage(message) || wasPassage(message));
+  if (own.length === 0) return own;
+  const removal = wordless("sender <> ?").findLast((message) => removedBy(message) === userId);
+  return removal ? own.filter(({ msgId }) => msgId > removal.msgId) : own;
 }
 
 /** Whom a message tells to have been removed. */

@@ -33,6 +33,13 @@ function retellMessage(tx: Transaction, message: Message): void {
   });
 }
 
+/** Shows a message that was changed as it is now. */
+export function showChanged(tx: Transaction, message: Message): void {
+  tx.tables.messages.put(message);
+  retellMessage(tx, message);
+  tx.toTimeline(idText(message.timelineId), { case: "messageEdited", value: { message } });
+}
+
 /** Leaves a tombstone: the message keeps its place, for ids have no holes. */
 function deleteMessage(tx: Transaction, chat: Chat, message: Message): void {
   const { timelineId, msgId, senderUserId, randomId, groupedId, threadRootMsgId } = message;
@@ -67,10 +74,7 @@ function deleteMessage(tx: Transaction, chat: Chat, message: Message): void {
 
 /** The words of a deleted message go from the answers, too. */
 function takeOutQuote(tx: Transaction, answer: Message): void {
-  const message = { ...answer, reply: answer.reply && { ...answer.reply, quote: undefined } };
-  tx.tables.messages.put(message);
-  retellMessage(tx, message);
-  tx.toTimeline(idText(answer.timelineId), { case: "messageEdited", value: { message } });
+  showChanged(tx, { ...answer, reply: answer.reply && { ...answer.reply, quote: undefined } });
 }
 
 /** Those who had not read a deleted message have one less to read. */
@@ -83,6 +87,12 @@ function tellWhomTheyCounted(tx: Transaction, chat: Chat, messages: readonly Mes
     );
     if (counted) tellReadState(tx, userId, timelineId);
   }
+}
+
+/** Deletes messages of one timeline for everybody. */
+export function deleteMessages(tx: Transaction, chat: Chat, messages: readonly Message[]): void {
+  for (const message of messages) deleteMessage(tx, chat, message);
+  tellWhomTheyCounted(tx, chat, messages);
 }
 
 /** Lets a message say something else. `origin`: the address by which its author came. */
@@ -101,10 +111,8 @@ export function writeOver(
     webPageId: previewOf(tx, timelineId, changed, origin),
     editedAtMs: BigInt(tx.now),
   };
-  tx.tables.messages.put(edited);
-  retellMessage(tx, edited);
+  showChanged(tx, edited);
   if (idText(edited.webPageId) !== idText(message.webPageId)) forgetPage(tx, message);
-  tx.toTimeline(timelineId, { case: "messageEdited", value: { message: edited } });
   correctNotifications(tx, chat, edited);
   return edited;
 }
@@ -141,8 +149,7 @@ export const changeMethods: Handlers<typeof TimelineService> = {
     if (messages.some(({ senderUserId }) => idText(senderUserId) !== me)) {
       requireRight(tx, chat, me, ChatPermission.MANAGE_MESSAGES);
     }
-    for (const message of messages) deleteMessage(tx, chat, message);
-    tellWhomTheyCounted(tx, chat, messages);
+    deleteMessages(tx, chat, messages);
     return {};
   },
 };
