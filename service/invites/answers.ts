@@ -103,6 +103,7 @@ function accept({ tx, me }: Call, { kind }: Invite): Chat | undefined {
         kind: NotificationKind.JOIN_APPROVED,
         chatId: chat.id,
         actorUserIds: idsOf([me]),
+        snippet: chat.title,
       });
       return undefined;
     }

@@ -120,7 +120,8 @@ test("managers alone see a join request, and let its sender in without going the
   expect(await outcomeOf(decline(member, invite))).toBe("notFound");
   expect((await accept(owner, invite)).chat).toBeUndefined();
   const { notifications } = await service.as(guest).notification.listNotifications({});
-  expect(notifications).toMatchObject([{ kind: NotificationKind.JOIN_APPROVED, chatId: chat.id }]);
+  const approved = { kind: NotificationKind.JOIN_APPROVED, chatId: chat.id, snippet: chat.title };
+  expect(notifications).toMatchObject([approved]);
   const { chats = [] } = (await service.as(guest).sync.getUserState({})).bundle ?? {};
   expect(chats.map(({ title }) => title)).toContain("Launch");
 });

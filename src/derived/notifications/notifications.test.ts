@@ -38,7 +38,7 @@ test.each<[Fields, ...string[]]>([
   [{ kind: MENTION, count: 3 }, "Kira and 2 more mentioned you"],
   [{ kind: MENTION, actorUserIds: [stranger] }, "Someone mentioned you"],
   [{ kind: REACTION }, "Kira reacted \u2764\ufe0f"],
-  [{ kind: JOIN_APPROVED, snippet: "Hi" }, "Your request to join  was approved", "Hi"],
+  [{ kind: JOIN_APPROVED, snippet: "Garden" }, "Your request to join Garden was approved"],
   [{ kind: BANNED, snippet: "Garden" }, "You were banned in Garden"],
   [{ kind: EVENT_SOON, snippet: "Stand-up" }, "Starting soon: “Stand-up”"],
   [invite("chatInvite"), "Kira invited you to Walks"],

@@ -28,10 +28,15 @@ const NOTIFICATION_TYPE_KEYS: Partial<Record<NotificationKind, TypeKey>> = {
   [NotificationKind.EVENT_CREATED]: "eventCreated",
 };
 
+/** Their snippet is the title of a chat that the user may not be in, or no more. */
+const kindsAboutChats: ReadonlySet<NotificationKind> = new Set([
+  NotificationKind.INVITE,
+  NotificationKind.JOIN_APPROVED,
+  NotificationKind.BANNED,
+]);
 /** Their snippet is the title of what they are about, and stands in the sentence. */
 const kindsWithoutQuote: ReadonlySet<NotificationKind> = new Set([
-  NotificationKind.INVITE,
-  NotificationKind.BANNED,
+  ...kindsAboutChats,
   NotificationKind.EVENT_SOON,
   NotificationKind.EVENT_CREATED,
 ]);
@@ -64,14 +69,13 @@ export function notificationBody(
 
   const name = (text: string) => (text ? mark + text.replaceAll(nameMark, "") + mark : "");
   const actorName = name(actor ? displayName(actor) : someone());
-  const isNamedBySnippet = isInvite || kind === NotificationKind.BANNED;
   const body = translate(`ulmera.left.notifications.types.${key}`, {
     actor:
       count > 1
         ? translate("ulmera.left.notifications.actorMore", { actor: actorName, count: count - 1 })
         : actorName,
     reaction: emoji || "❤️",
-    peer: name(chat?.title || (isNamedBySnippet ? snippet : "")),
+    peer: name(chat?.title || (kindsAboutChats.has(kind) ? snippet : "")),
     target: name(target ? displayName(target) : someone()),
     title: name(snippet),
   });
