@@ -27,7 +27,7 @@ function useCallTitle({ chatId }: CallSession): string {
     const chat = chats.get(chatId ?? "");
     return chat ? chatTitle(chat, users, selfId.get()) : null;
   }, [chatId]);
-  return title ?? (translate("ulmera.calls.overlay.genericTitle") || "Group Call");
+  return title ?? translate("ulmera.calls.overlay.genericTitle");
 }
 
 /** A ref: whoever works by keyboard goes on in the call, and afterwards where they were. */
