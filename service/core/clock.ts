@@ -35,7 +35,8 @@ export class Clock {
       }
     };
     const stopListening = this.onAdvance(wait);
-    timer = setTimeout(wait, ms);
+    // What is overdue is done soon as well, but never before this has answered.
+    timer = setTimeout(wait, Math.max(0, ms));
     return stop;
   }
 }
