@@ -4,6 +4,7 @@ import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import sharp from "sharp";
+import { minuteMs } from "@/lib/durations";
 import { Refusal } from "../service/core/refusals";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString, uuidToString } from "../src/schema/ids";
@@ -127,7 +128,7 @@ test("a message for later arrives by itself, a poll and a list at once", async (
   await expect(input(annas)).toHaveText("");
   await expect(button(annas, "Scheduled messages")).toBeVisible();
   await expect(message(boriss, "bring lamps")).toBeHidden();
-  service.clock.advance(65 * 60_000);
+  service.clock.advance(65 * minuteMs);
   await expect(message(boriss, "bring lamps")).toBeVisible();
 
   const create = async (entry: string, texts: readonly string[]) => {

@@ -1,6 +1,7 @@
 import { type Browser, expect, type Page } from "@playwright/test";
 import { RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+import { dayMs } from "@/lib/durations";
 import type { TestService, TestUser } from "../service/testing";
 import { uuidToString } from "../src/schema/ids";
 import { chatStream } from "../src/wire/ids";
@@ -128,7 +129,7 @@ test("a weekly meeting keeps the hour of whoever set it, where clocks change on 
 test("an event that was looked at in the settings is changed as it is by then", async ({
   browser,
 }) => {
-  const startsAtMs = BigInt(Date.now() + 86_400_000);
+  const startsAtMs = BigInt(Date.now() + dayMs);
   const plan = (title: string, eventId?: Uuid) =>
     service.as(anna).event.upsertEvent({ eventId, chatId, title, startsAtMs, durationMin: 60 });
   const { event } = await plan("Nigth walk");
@@ -159,7 +160,7 @@ test("an event has an address, and stands under the chat's header and among its 
     service.as(anna).event.upsertEvent({
       chatId,
       title,
-      startsAtMs: BigInt(Date.now() + inDays * 86_400_000),
+      startsAtMs: BigInt(Date.now() + inDays * dayMs),
       durationMin: 60,
       rrule,
       timezone: "UTC",
@@ -194,7 +195,7 @@ test("an event has an address, and stands under the chat's header and among its 
 
 test("whoever missed what was planned and answered finds it as it is now", async ({ browser }) => {
   const plan = async (title: string, eventId?: Uuid) => {
-    const startsAtMs = BigInt(Date.now() + 86_400_000);
+    const startsAtMs = BigInt(Date.now() + dayMs);
     const request = { chatId, eventId, title, startsAtMs, durationMin: 60, timezone: "UTC" };
     return (await service.as(anna).event.upsertEvent(request)).event?.id;
   };

@@ -6,6 +6,7 @@ import { FeedbackCategory } from "@proto/ulmera/v1/domain/feedback_pb";
 import { NewsActionKind } from "@proto/ulmera/v1/domain/news_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { FeedbackService } from "@proto/ulmera/v1/feedback/service_pb";
+import { hourMs } from "@/lib/durations";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
 import { openSignedIn } from "./testing/app-page";
@@ -195,7 +196,7 @@ test("a company finds today's meetings on its first page, beside the calendar or
     service.as(anna).event.upsertEvent({
       chatId: chat?.id,
       title,
-      startsAtMs: BigInt(Date.now() + inHours * 3_600_000),
+      startsAtMs: BigInt(Date.now() + inHours * hourMs),
       durationMin: 30,
       timezone: "UTC",
     });

@@ -1,6 +1,7 @@
 import { type Browser, expect, type Page } from "@playwright/test";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { hourMs } from "@/lib/durations";
 import { refuse } from "../service/core/refusals";
 import type { TestService, TestUser } from "../service/testing";
 import { randomUuid, uuidFromString } from "../src/schema/ids";
@@ -135,7 +136,7 @@ test("pinned messages stand in a list that empties with the pins", async ({ brow
 });
 
 test("what was written for later is never lost when it is sent now", async ({ browser }) => {
-  const inAnHour = service.clock.now() + 3_600_000;
+  const inAnHour = service.clock.now() + hourMs;
   const schedule = (text: string, sendAtMs: number) =>
     service.as(anna).timeline.scheduleMessage({
       timelineId,

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { dayMs } from "@/lib/durations";
 import type { Transaction } from "../core/transaction";
 import { endSession } from "../identity/sessions";
 import type { AccessTokens } from "../identity/tokens";
@@ -14,7 +15,7 @@ export const botLayout = `
 `;
 
 /** A bot's token is good until it is replaced. */
-const lifetimeMs = 100 * 365 * 24 * 60 * 60_000;
+const lifetimeMs = 100 * 365 * dayMs;
 
 /** Makes a token in place of the one before, which stops working at once. */
 export function replaceToken(tx: Transaction, tokens: AccessTokens, botId: string): string {

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { create } from "@bufbuild/protobuf";
 import { type User, UserKind, UserSchema } from "@proto/ulmera/v1/domain/user_pb";
 import type { CallService } from "@proto/ulmera/v1/rpc/call_pb";
+import { dayMs } from "@/lib/durations";
 import { isBanned, isMember } from "../chats/access";
 import { idOf, idText } from "../core/ids";
 import type { Call, Caller, Handlers } from "../core/methods";
@@ -19,7 +20,7 @@ import { speakerOf } from "./speaker";
 
 const NAME = 64;
 /** A guest's token is good for a long day of calls. */
-const lifetimeMs = 24 * 60 * 60_000;
+const lifetimeMs = dayMs;
 
 /** The guest who calls, when they came by this link: the page asks twice, and again after a reload. */
 function returningGuest(

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { hourMs } from "@/lib/durations";
 import { makeCommunity } from "../chats/test-tools";
 import { idOf, idText } from "../core/ids";
 import { localClients } from "../core/local-clients";
@@ -168,7 +169,7 @@ test("a guest's page may ask twice, and nothing of a call outlives its chat and 
       .map(({ name }) => name);
   const guestId = idText(first.me?.userId);
   expect(rows("user", guestId)).toContain("guests");
-  service.clock.advance(25 * 60 * 60_000);
+  service.clock.advance(25 * hourMs);
   expect(rows("user", guestId)).toEqual([]);
   await expect.poll(() => page.isIn).toBe(false);
 

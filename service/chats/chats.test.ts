@@ -4,6 +4,7 @@ import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
 import { HistoryDirection } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { hourMs } from "@/lib/durations";
 import { NIL_UUID, randomUuid, uuidFromString } from "@/wire/ids";
 import { idOf, idText } from "../core/ids";
 import { TestReader } from "../sync/test-reader";
@@ -115,7 +116,7 @@ test("who comes and goes all the time fills no chat, and its last word on them i
     expect(await told()).toEqual(["chatCreated", ...words]);
   }
   expect(service.engine.tables.timelines.get(idText(timelineId))?.lastMsgId).toBe(3n);
-  service.clock.advance(60 * 60_000);
+  service.clock.advance(hourMs);
   await leave();
   expect(await told()).toEqual(["chatCreated", "memberJoined", "memberLeft"]);
 

@@ -1,6 +1,7 @@
 import { create } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { type Message, MessageActionSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { hourMs } from "@/lib/durations";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { deleteMessages, showChanged } from "../messages/change";
@@ -13,7 +14,7 @@ type Action = Parameters<typeof postAction>[3];
 type Passage = Extract<Action, { case: "memberJoined" | "memberLeft" }>;
 
 /** How long who came or went is told of no more when they do so again. */
-const QUIET_MS = 60 * 60_000;
+const QUIET_MS = hourMs;
 
 const isPassage = ({ action }: Message) =>
   action?.kind.case === "memberJoined" || action?.kind.case === "memberLeft";

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { dayMs } from "@/lib/durations";
 import { Clock } from "./clock";
 import { type DueJob, startDueWork } from "./due-work";
 import { Engine } from "./engine";
@@ -40,14 +41,14 @@ test("what was missed runs at the start, the rest at its time, also when that mo
   const now = engine.clock.now();
   const due = new Map([
     ["missed", now - 1],
-    ["far", now + 100 * 24 * 3_600_000],
+    ["far", now + 100 * dayMs],
   ]);
   stop = startDueWork(engine, [jobOf(due)]);
   expect(done).toEqual(["missed"]);
   engine.transact(() => due.set("new", engine.clock.now() + 20));
   expect(done).toEqual(["missed"]);
   await expect.poll(() => done).toEqual(["missed", "new"]);
-  engine.clock.advance(100 * 24 * 3_600_000);
+  engine.clock.advance(100 * dayMs);
   expect(done).toEqual(["missed", "new", "far"]);
 });
 

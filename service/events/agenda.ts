@@ -6,6 +6,7 @@ import {
   AgendaItemSchema,
   type GetAgendaResponseSchema,
 } from "@proto/ulmera/v1/rpc/event_pb";
+import { dayMs, minuteMs } from "@/lib/durations";
 import { rightsOf } from "../chats/access";
 import { idText } from "../core/ids";
 import type { LongCall } from "../core/methods";
@@ -16,8 +17,7 @@ import { chatsOfMember } from "../sync/my-streams";
 import { Answers } from "./answers";
 import { occurrences } from "./recurrence";
 
-const MINUTE_MS = 60_000;
-const LONGEST_RANGE_MS = 400 * 24 * 60 * MINUTE_MS;
+const LONGEST_RANGE_MS = 400 * dayMs;
 /** Chats that are looked at in one step. */
 const CHATS = 100;
 
@@ -53,7 +53,7 @@ export function* agendaOf(
         create(AgendaItemSchema, {
           event,
           occursAtMs: BigInt(at),
-          endsAtMs: BigInt(at + event.durationMin * MINUTE_MS),
+          endsAtMs: BigInt(at + event.durationMin * minuteMs),
           goingCount: answers.going(eventId, at).length,
           myRsvp: answers.of(eventId, me, at),
         }),

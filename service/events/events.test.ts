@@ -2,12 +2,10 @@ import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/cha
 import { RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { dayMs, hourMs, minuteMs } from "@/lib/durations";
 import { eventsDuring, makeCommunity, outcomeOf } from "../chats/test-tools";
 import { idOf } from "../core/ids";
 import { startTestService, type TestService, type TestUser } from "../testing";
-
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
 
 let service: TestService;
 let anna: TestUser;
@@ -22,7 +20,7 @@ beforeAll(async () => {
 afterAll(() => service.stop());
 beforeEach(async () => {
   chat = await makeCommunity(service, anna, [oleg]);
-  start = service.clock.now() + 2 * HOUR_MS;
+  start = service.clock.now() + 2 * hourMs;
 });
 
 const meeting = (fields = {}) => ({
@@ -36,7 +34,7 @@ const meeting = (fields = {}) => ({
 const make = async (fields = {}, user = anna) =>
   (await service.as(user).event.upsertEvent(meeting(fields))).event;
 const agenda = async (user: TestUser, days = 8) => {
-  const range = { fromMs: BigInt(start), toMs: BigInt(start + days * DAY_MS) };
+  const range = { fromMs: BigInt(start), toMs: BigInt(start + days * dayMs) };
   const { items } = await service.as(user).event.getAgenda(range);
   return items.filter(({ event }) => String(event?.chatId?.value) === String(chat.id?.value));
 };
@@ -123,7 +121,7 @@ test("an answer counts for the series, and another one for its day", async () =>
     service.as(user).event.setRsvp({
       eventId,
       status,
-      occurrenceAtMs: day === undefined ? undefined : BigInt(start + day * DAY_MS),
+      occurrenceAtMs: day === undefined ? undefined : BigInt(start + day * dayMs),
     });
   const { GOING, DECLINED, UNSPECIFIED } = RsvpStatus;
   await answer(anna, GOING);
@@ -151,14 +149,14 @@ test("who goes is reminded a quarter of an hour before, each time once", async (
   const eventId = event?.id;
   await service.as(oleg).event.setRsvp({ eventId, status: RsvpStatus.GOING });
   const soon = () => rings(oleg, NotificationKind.EVENT_SOON);
-  service.clock.advance(1.7 * HOUR_MS);
+  service.clock.advance(1.7 * hourMs);
   expect(await soon()).toEqual([]);
-  service.clock.advance(0.1 * HOUR_MS);
+  service.clock.advance(0.1 * hourMs);
   expect(await soon()).toMatchObject([{ snippet: "Stand-up", eventId }]);
   await service.restart();
   service.clock.advance(start - service.clock.now());
   expect(await soon()).toHaveLength(1);
-  service.clock.advance(DAY_MS - 10 * 60_000);
+  service.clock.advance(dayMs - 10 * minuteMs);
   expect(await soon()).toHaveLength(2);
   expect(await rings(anna, NotificationKind.EVENT_SOON)).toEqual([]);
 

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
+import { dayMs } from "@/lib/durations";
 import { occurrences, readRule } from "./recurrence";
 
 const at = (text: string) => Date.parse(text);
-const year = (text: string) => [at(text), at(text) + 365 * 24 * 3_600_000] as const;
+const year = (text: string) => [at(text), at(text) + 365 * dayMs] as const;
 
 /** The first occurrences after a moment, as the clock of the zone shows them. */
 function shown(start: string, rrule: string, timezone: string, from = start, most = 5): string[] {

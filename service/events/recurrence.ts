@@ -1,6 +1,5 @@
+import { dayMs } from "@/lib/durations";
 import { momentOf, wallTime } from "./zoned-time";
-
-const DAY_MS = 24 * 3_600_000;
 
 const weekdays = ["SU", "MO", "TU", "WE", "TH", "FR", "SA"];
 const frequencies = ["DAILY", "WEEKLY", "MONTHLY", "YEARLY"] as const;
@@ -104,10 +103,10 @@ export function readRule(text: string): Rule | null {
 type Day = number;
 
 const dayOf = (year: number, month: number, date: number): Day =>
-  Date.UTC(year, month, date) / DAY_MS;
+  Date.UTC(year, month, date) / dayMs;
 
 function partsOf(day: Day) {
-  const date = new Date(day * DAY_MS);
+  const date = new Date(day * dayMs);
   const [year, month] = [date.getUTCFullYear(), date.getUTCMonth()];
   return {
     year,
@@ -222,12 +221,12 @@ export function* occurrences(series: Series, fromMs: number, toMs: number): Gene
   }
   const { timezone } = series;
   const wall = wallTime(start, timezone);
-  const first = Math.floor(wall / DAY_MS);
+  const first = Math.floor(wall / dayMs);
   // A day's margin on both sides, for the clocks of the world.
-  const [from, last] = [Math.floor(fromMs / DAY_MS) - 1, Math.ceil(toMs / DAY_MS) + 1];
+  const [from, last] = [Math.floor(fromMs / dayMs) - 1, Math.ceil(toMs / dayMs) + 1];
   for (const day of seriesDays(rule, first, from, last)) {
     if (day < from) continue;
-    const at = wall + (day - first) * DAY_MS;
+    const at = wall + (day - first) * dayMs;
     const moment = day === first ? start : momentOf(at, timezone);
     const { until } = rule;
     if (moment >= toMs || (until && (until.isUtc ? moment : at) > until.time)) return;

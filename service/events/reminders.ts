@@ -1,5 +1,6 @@
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
+import { dayMs, minuteMs } from "@/lib/durations";
 import type { DueJob } from "../core/due-work";
 import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
@@ -15,10 +16,9 @@ export const reminderLayout = `
   CREATE INDEX reminders_by_time ON reminders (occursAtMs);
 `;
 
-const MINUTE_MS = 60_000;
-const BEFORE_MS = 15 * MINUTE_MS;
+const BEFORE_MS = 15 * minuteMs;
 /** Series with longer pauses are planned anew when they are changed. */
-const AHEAD_MS = 5 * 366 * 24 * 60 * MINUTE_MS;
+const AHEAD_MS = 5 * 366 * dayMs;
 
 /** Notes the first occurrence whose reminder is due after a moment. */
 export function planReminder(tx: Transaction, event: ChatEvent, afterMs: number): void {
@@ -37,7 +37,7 @@ const plannedAt = (tx: Transaction, eventId: string): number | undefined =>
 function remind(tx: Transaction, event: ChatEvent, occursAtMs: number): void {
   const { id, chatId, title, durationMin } = event;
   // The service may have stood still meanwhile.
-  if (occursAtMs + durationMin * MINUTE_MS <= tx.now) return;
+  if (occursAtMs + durationMin * minuteMs <= tx.now) return;
   const eventId = idText(id);
   for (const userId of new Answers(tx, [eventId]).going(eventId, occursAtMs)) {
     const kind = NotificationKind.EVENT_SOON;

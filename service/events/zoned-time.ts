@@ -1,5 +1,4 @@
-const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
+import { dayMs } from "@/lib/durations";
 
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
@@ -66,8 +65,8 @@ function offsetAt(ms: number, zone: string): number {
  * is the first time; what it leaves out, when they are set forward, comes as much later.
  */
 export function momentOf(wall: number, zone: string): number {
-  const before = wall - offsetAt(wall - DAY_MS, zone);
-  const after = wall - offsetAt(wall + DAY_MS, zone);
+  const before = wall - offsetAt(wall - dayMs, zone);
+  const after = wall - offsetAt(wall + dayMs, zone);
   if (before === after) return before;
   return wallTime(before, zone) !== wall && wallTime(after, zone) === wall ? after : before;
 }

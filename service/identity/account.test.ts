@@ -1,6 +1,7 @@
 import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createIamClient } from "@/identity/iam-client";
+import { dayMs } from "@/lib/durations";
 import { eventsDuring, makeCommunity } from "../chats/test-tools";
 import { idOf, idText } from "../core/ids";
 import { startTestService, type TestService } from "../testing";
@@ -106,7 +107,7 @@ test("an account goes after a week in which its owner can change his mind", asyn
   const proven = await account.deletion.request({ proofToken });
   expect(proven.data).toMatchObject({ status: "pending" });
   expect((await account.deletion.cancel({ password })).data).toMatchObject({ status: "cancelled" });
-  const week = 7 * 24 * 60 * 60_000;
+  const week = 7 * dayMs;
   service.clock.advance(week);
   const record = () => service.engine.tables.users.get(anna.id);
   expect(record()).toMatchObject({ handle: "anna", deleted: false });
@@ -144,9 +145,7 @@ test("whoever goes for good leaves their chats, which get a new owner or go with
   await service.as(anna).bot.addBotToChat({ botUserId: bot?.user?.id, chatId: lonely.id });
   await service.as(anna).bot.addBotToChat({ botUserId: bot?.user?.id, chatId });
 
-  const heard = await eventsDuring(service, elder, async () =>
-    service.clock.advance(7 * 24 * 60 * 60_000),
-  );
+  const heard = await eventsDuring(service, elder, async () => service.clock.advance(7 * dayMs));
   const ownerOf = (chat: typeof given) => idText(chats.get(idText(chat.id))?.ownerUserId);
   expect([given, managed, lonely].map(ownerOf)).toEqual([elder.id, manager.id, ""]);
   expect(chats.has(idText(lonely.id))).toBe(false);

@@ -1,3 +1,4 @@
+import { minuteMs } from "@/lib/durations";
 import { secretHash } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import { IdentityError } from "./errors";
@@ -9,7 +10,7 @@ export const attemptLayout = `
 `;
 
 const mostTries = 10;
-const windowMs = 15 * 60_000;
+const windowMs = 15 * minuteMs;
 
 /**
  * Counts a try and answers how many there were lately; refuses it when those were too many. It's

@@ -1,3 +1,4 @@
+import { dayMs } from "@/lib/durations";
 import type { Transaction } from "../core/transaction";
 import { myAccount } from "./account";
 import { type Account, accountOf } from "./accounts";
@@ -8,7 +9,6 @@ import type { Handlers } from "./routes";
 import { demandProof, spendProof } from "./security-flow/proofs";
 
 const graceDays = 7;
-const dayMs = 24 * 60 * 60_000;
 
 export const deletionView = ({ deletion, deleteAtMs }: Account) => ({
   status: deletion,

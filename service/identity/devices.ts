@@ -1,3 +1,4 @@
+import { dayMs } from "@/lib/durations";
 import { newSecret, secretHash } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import type { Ask } from "./ask";
@@ -44,7 +45,7 @@ export function noteDevice(tx: Transaction, ask: Ask, accountId: string, session
   }
 }
 
-const trustMs = 30 * 24 * 60 * 60_000;
+const trustMs = 30 * dayMs;
 
 /** From now on the device signs in without further checks, for a month. */
 export function trustDevice(tx: Transaction, accountId: string, deviceId: string): void {

@@ -1,3 +1,4 @@
+import { minuteMs } from "@/lib/durations";
 import { hashWith, newCode, newSecret, sameText, secretHash } from "../core/secrets";
 import {
   type Account,
@@ -24,7 +25,7 @@ export const emailChangeLayout = `
 
 type EmailChange = { id: string; email: string; code: string; attemptsLeft: number };
 
-const lifetimeMs = 30 * 60_000;
+const lifetimeMs = 30 * minuteMs;
 
 const startChange = (ask: Ask) =>
   ask.transact((tx) => {

@@ -1,3 +1,4 @@
+import { dayMs } from "@/lib/durations";
 import { newSecret, secretHash } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import { accountByEmail, isEmail, normalEmail } from "./accounts";
@@ -19,7 +20,7 @@ type InviteRow = { id: string; email: string };
 
 /** How many people one member may invite. Whoever doesn't come gives the place back. */
 const cap = 5;
-const lifetimeMs = 30 * 24 * 60 * 60_000;
+const lifetimeMs = 30 * dayMs;
 
 function invitesOf({ database, now }: Transaction, accountId: string) {
   const rows = database.all<InviteRow>(

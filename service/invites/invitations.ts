@@ -3,6 +3,7 @@ import { type Chat, JoinPolicy } from "@proto/ulmera/v1/domain/chat_pb";
 import { type Invite, InviteSchema } from "@proto/ulmera/v1/domain/invite_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { UserKind } from "@proto/ulmera/v1/domain/user_pb";
+import { dayMs } from "@/lib/durations";
 import { isBanned, isMember, membersWith } from "../chats/access";
 import { idOf, idsOf, idText } from "../core/ids";
 import { notFound, refuse } from "../core/refusals";
@@ -16,7 +17,7 @@ import { forManagers } from "./settle";
 type Kind = NonNullable<MessageInitShape<typeof InviteSchema>["kind"]>;
 
 /** An invitation or request that nobody answers ends by itself. */
-const LIFETIME_MS = 30 * 24 * 60 * 60_000;
+const LIFETIME_MS = 30 * dayMs;
 const MESSAGE = 1000;
 
 function makeInvite(tx: Transaction, kind: Kind, message: string): Invite {

@@ -3,6 +3,7 @@ import type { Invite } from "@proto/ulmera/v1/domain/invite_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { dayMs, hourMs } from "@/lib/durations";
 import { eventsDuring, makeCommunity, outcomeOf } from "../chats/test-tools";
 import { idOf, idText } from "../core/ids";
 import { startTestService, type TestService, type TestUser } from "../testing";
@@ -75,7 +76,7 @@ test("an invitation ends when it is taken back, forgotten or overtaken", async (
   const request = { chatId: chat.id, userId: idOf(guest.id) };
   const endings: ((invite: Invite | undefined) => unknown)[] = [
     (invite) => decline(owner, invite),
-    () => service.clock.advance(31 * 24 * 60 * 60_000),
+    () => service.clock.advance(31 * dayMs),
     () => service.as(guest).chat.joinChat({ chatId: chat.id }),
   ];
   for (const end of endings) {
@@ -240,7 +241,7 @@ test("nobody fills a bell with invitations, and blocking their sender takes them
   const { myInvites } = await service.as(guest).sync.getUserState({});
   for (const invite of myInvites) await decline(stranger, invite);
   expect(await inviteAll()).toEqual(new Set(["rateLimit"]));
-  service.clock.advance(60 * 60_000);
+  service.clock.advance(hourMs);
   await inviteAll();
   expect(await waitingFor(guest)).toHaveLength(waiting.length);
 

@@ -1,3 +1,4 @@
+import { hourMs } from "@/lib/durations";
 import { tooOften } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
 
@@ -8,21 +9,19 @@ export const invitationLayout = `
   CREATE INDEX sent_invitations_by_time ON sent_invitations (atMs);
 `;
 
-const HOUR_MS = 60 * 60_000;
-
 /**
  * Counts an invitation or a request, each of which rings. Those that were taken back count too.
  * `receiverId`: a person, or the chat whose managers are asked.
  */
 export function countInvitation(tx: Transaction, senderId: string, receiverId: string): void {
-  tx.database.run("DELETE FROM sent_invitations WHERE atMs <= ?", tx.now - HOUR_MS);
+  tx.database.run("DELETE FROM sent_invitations WHERE atMs <= ?", tx.now - hourMs);
   const earlier = tx.database.all<{ atMs: number }>(
     "SELECT atMs FROM sent_invitations WHERE sender = ? AND receiver = ? ORDER BY atMs",
     senderId,
     receiverId,
   );
   const oldest = earlier[earlier.length - tx.limits.invitationsPerHour];
-  if (oldest) throw tooOften(Math.ceil((oldest.atMs + HOUR_MS - tx.now) / 1000));
+  if (oldest) throw tooOften(Math.ceil((oldest.atMs + hourMs - tx.now) / 1000));
   const sql = "INSERT INTO sent_invitations (sender, receiver, atMs) VALUES (?, ?, ?)";
   tx.database.run(sql, senderId, receiverId, tx.now);
 }

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { dayMs, hourMs } from "@/lib/durations";
 import { idText } from "../core/ids";
 import { startTestService, type TestService, type TestUser } from "../testing";
 
@@ -130,7 +131,7 @@ test("an upload ends when it is given up or left alone for a day", async () => {
   await media().abortUpload({ uploadId: abandoned.uploadId });
   await expect(abandoned.partUrl(1)).rejects.toMatchObject(refusal("media"));
   await forgotten.sendPart(1);
-  service.clock.advance(24 * 60 * 60_000);
+  service.clock.advance(dayMs);
   await expect(forgotten.partUrl(1)).rejects.toMatchObject(refusal("media"));
 });
 
@@ -175,7 +176,7 @@ test("an address works for its file and its hour only", async () => {
   expect((await fetch(forged)).status).toBe(403);
   const guess = urlOf({ ...page, accessToken: randomBytes(32) });
   await expect(guess).rejects.toMatchObject(refusal("notFound"));
-  service.clock.advance(60 * 60_000);
+  service.clock.advance(hourMs);
   expect((await fetch(url)).status).toBe(403);
 });
 

@@ -6,6 +6,7 @@ import {
   InitUploadRequestSchema,
 } from "@proto/ulmera/v1/rpc/media_pb";
 import { clamp } from "@/lib/clamp";
+import { dayMs } from "@/lib/durations";
 import type { Engine } from "../core/engine";
 import { badUpload, invalid } from "../core/refusals";
 import { shortened } from "../core/shortened";
@@ -26,7 +27,7 @@ export const uploadLayout = `
 
 export const PART_SIZE = 5 * 1024 * 1024;
 const LARGEST_FILE = 2 * 1024 ** 3;
-const KEPT_MS = 24 * 60 * 60_000;
+const KEPT_MS = dayMs;
 
 export type Upload = { id: string; owner: string; request: InitUploadRequest };
 type UploadRow = { id: string; owner: string; request: Uint8Array };

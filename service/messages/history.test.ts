@@ -2,6 +2,7 @@ import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { HistoryDirection } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { dayMs } from "@/lib/durations";
 import { idText } from "../core/ids";
 import type { TestService, TestUser } from "../testing";
 import { postMessage } from "./post";
@@ -164,6 +165,6 @@ test("marks move forward and no further than the last message", async () => {
   const unavailable = { scope: "timeline", kind: "readersUnavailable" };
   const asked = service.as(oleg).timeline.listMessageReaders({ timelineId, msgId: 1n });
   await expect(asked).rejects.toMatchObject(unavailable);
-  service.clock.advance(7 * 24 * 60 * 60 * 1000 + 1);
+  service.clock.advance(7 * dayMs + 1);
   await expect(readers(1n)).rejects.toMatchObject(unavailable);
 });

@@ -1,5 +1,6 @@
 import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import type { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { dayMs } from "@/lib/durations";
 import { memberIds, requireReader, requireWriter } from "../chats/access";
 import { idsOf, idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
@@ -8,7 +9,7 @@ import { requireMessage } from "./find";
 import { markOf, readStateOf, readUpTo } from "./read-state";
 
 /** The time during which an author can see who has read a message. */
-const READERS_MS = 7 * 24 * 60 * 60 * 1000;
+const READERS_MS = 7 * dayMs;
 const withReaders: readonly ChatKind[] = [ChatKind.GROUP, ChatKind.TOPIC];
 
 export const readingMethods: Handlers<typeof TimelineService> = {

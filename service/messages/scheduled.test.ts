@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { hourMs } from "@/lib/durations";
 import { getOut } from "../chats/membership";
 import { idText } from "../core/ids";
 import type { TestService, TestUser } from "../testing";
@@ -14,11 +15,9 @@ beforeEach(async () => {
 });
 afterEach(() => service.stop());
 
-const HOUR = 3_600_000;
-
 function laterIn(timelineId: ReturnType<typeof scene.chat>["timelineId"], hours: number) {
   const { randomId } = to(timelineId);
-  const sendAtMs = BigInt(service.clock.now() + hours * HOUR);
+  const sendAtMs = BigInt(service.clock.now() + hours * hourMs);
   return { timelineId, randomId, sendAtMs, text: { text: `in ${hours} h` } };
 }
 
@@ -34,11 +33,11 @@ test("a message goes out at its time, over a restart, and once", async () => {
   const { scheduled } = await timeline.scheduleMessage(request);
   expect((await timeline.scheduleMessage(request)).scheduled).toEqual(scheduled);
   await timeline.scheduleMessage(laterIn(timelineId, 1));
-  service.clock.advance(HOUR);
+  service.clock.advance(hourMs);
   expect(await textsIn(timelineId)).toEqual(["in 1 h"]);
 
   await service.restart();
-  service.clock.advance(2 * HOUR);
+  service.clock.advance(2 * hourMs);
   expect(await textsIn(timelineId)).toEqual(["in 1 h", "in 2 h"]);
   const repeated = await service.as(anna).timeline.scheduleMessage(request);
   expect(repeated.scheduled).toBeUndefined();
@@ -69,7 +68,7 @@ test("who may no longer write sends nothing, and the next message still goes out
   await service
     .as(anna)
     .timeline.deleteMessage({ timelineId: kept.timelineId, msgIds: [question] });
-  service.clock.advance(HOUR);
+  service.clock.advance(hourMs);
   expect(await textsIn(left.timelineId)).toEqual([]);
   expect(await textsIn(kept.timelineId)).toEqual([undefined, "in 1 h"]);
   expect(service.engine.tables.scheduled.count("user = ?", oleg.id)).toBe(0);
@@ -91,6 +90,6 @@ test("a message that is called off frees its random id, once and for its author"
     text: request.text,
   });
   expect(idText(message?.randomId)).toBe(idText(request.randomId));
-  service.clock.advance(HOUR);
+  service.clock.advance(hourMs);
   expect(await textsIn(timelineId)).toEqual(["in 1 h"]);
 });

@@ -1,6 +1,7 @@
 import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
+import { dayMs } from "@/lib/durations";
 import { idText } from "../core/ids";
 import { invalid, refuse, tooOften } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
@@ -16,7 +17,6 @@ export const handleLayout = `
 type Holder = Pick<User | Chat, "id" | "handle" | "verified">;
 type Verdict = { verdict: HandleAvailability; untilMs?: bigint };
 
-const DAY_MS = 24 * 60 * 60_000;
 const form = /^[a-z][a-z0-9_]{2,31}$/i;
 /** Names that would pass for the service itself. */
 const reservedNames = `admin administrator help info moderator news official root
@@ -39,7 +39,7 @@ export function judgeHandle(tx: Transaction, handle: string, holder?: Holder): V
     "SELECT holder, atMs FROM released_handles WHERE handle = ? ORDER BY atMs DESC LIMIT 1",
     name,
   );
-  const untilMs = last ? last.atMs + tx.limits.handleCooldownDays * DAY_MS : 0;
+  const untilMs = last ? last.atMs + tx.limits.handleCooldownDays * dayMs : 0;
   if (last?.holder !== idText(holder?.id) && untilMs > tx.now) {
     return { verdict: HandleAvailability.COOLDOWN, untilMs: BigInt(untilMs) };
   }
@@ -80,10 +80,10 @@ function requirePatience(tx: Transaction, { id, handle }: Holder): void {
   const released = tx.database.all<{ atMs: number }>(
     "SELECT atMs FROM released_handles WHERE holder = ? AND atMs > ? ORDER BY atMs",
     idText(id),
-    tx.now - DAY_MS,
+    tx.now - dayMs,
   );
   // Without a handle, the last one was given up but not replaced: that change is only made now.
   const changes = handle ? released : released.slice(0, -1);
   const oldest = changes[changes.length - tx.limits.handleChangesPerDay];
-  if (oldest) throw tooOften(Math.ceil((oldest.atMs + DAY_MS - tx.now) / 1000));
+  if (oldest) throw tooOften(Math.ceil((oldest.atMs + dayMs - tx.now) / 1000));
 }

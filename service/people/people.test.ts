@@ -2,6 +2,7 @@ import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { PresenceMode, PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
 import { HandleAvailability } from "@proto/ulmera/v1/rpc/user_pb";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { dayMs } from "@/lib/durations";
 import { eventsDuring, makeCommunity, outcomeOf } from "../chats/test-tools";
 import { idOf } from "../core/ids";
 import { startTestService, type TestService, type TestUser } from "../testing";
@@ -17,7 +18,6 @@ beforeEach(async () => {
 });
 afterEach(() => service.stop());
 
-const DAY_MS = 24 * 60 * 60_000;
 const setHandle = (user: TestUser, handle: string) =>
   outcomeOf(service.as(user).user.setHandle({ handle }));
 const verdictOf = async (user: TestUser, handle: string, about = {}) =>
@@ -60,7 +60,7 @@ test("a handle changes once a day, but the first one comes when it is wanted", a
   expect(await setHandle(late, "later")).toBe("done");
   expect(await setHandle(late, "latest")).toBe("rateLimit");
   expect(await setHandle(late, "Later")).toBe("done"); // The same handle, spelt anew.
-  service.clock.advance(DAY_MS + 1);
+  service.clock.advance(dayMs + 1);
   expect(await setHandle(late, "latest")).toBe("done");
 
   // Going private in between makes no further change of it.

@@ -9,6 +9,7 @@ import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { FileRefSchema } from "@proto/ulmera/v1/domain/media_pb";
 import { type Uuid, UuidSchema } from "@proto/ulmera/v1/domain/uuid_pb";
 import { expect, test } from "vitest";
+import { dayMs } from "@/lib/durations";
 import { createRpcClients, type RpcClients } from "@/wire/rpc-clients";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { makeCommunity } from "../chats/test-tools";
@@ -172,7 +173,7 @@ test(`whatever is asked, the answer is a result or a refusal (seed ${seed})`, as
   }
   await service.restart();
   // What waits for its time comes, and does no harm either.
-  service.clock.advance(24 * 3_600_000);
+  service.clock.advance(dayMs);
   await service.as(anna).sync.getUserState({});
   await service.stop();
 });

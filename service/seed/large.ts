@@ -1,6 +1,7 @@
 import { create } from "@bufbuild/protobuf";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ContentKind, MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
+import { minuteMs } from "@/lib/durations";
 import { getIn, makeChat } from "../chats/membership";
 import type { Engine } from "../core/engine";
 import { idOf, idText } from "../core/ids";
@@ -14,7 +15,6 @@ const MESSAGES = 5000;
 /** How far back the replies of a long chat reach. */
 const REACH = 1000;
 const UNREAD = 120;
-const MINUTE_MS = 60_000;
 
 const names = [
   "Аглая",
@@ -113,7 +113,7 @@ export function writeMessages(
         contentKind: ContentKind.TEXT,
         text: { text },
         reply: replyTo ? { toMsgId: BigInt(replyTo) } : undefined,
-        createdAtMs: BigInt(tx.now - (count - msgId + 5) * 7 * MINUTE_MS),
+        createdAtMs: BigInt(tx.now - (count - msgId + 5) * 7 * minuteMs),
       }),
     );
   }

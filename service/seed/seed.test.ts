@@ -2,6 +2,7 @@ import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { dayMs, minuteMs } from "@/lib/durations";
 import type { RpcClients } from "@/wire/rpc-clients";
 import { idText } from "../core/ids";
 import { accountByEmail } from "../identity/accounts";
@@ -78,7 +79,7 @@ test("the group to look at holds every kind of content", async () => {
 test("the story ends a few minutes ago, and the service's time goes on from now", async () => {
   const { tables, clock } = service.engine;
   const latest = tables.messages.first("1 = 1 ORDER BY created DESC")?.createdAtMs;
-  const minutes = (clock.now() - Number(latest)) / 60_000;
+  const minutes = (clock.now() - Number(latest)) / minuteMs;
   expect(minutes).toBeGreaterThan(1);
   expect(minutes).toBeLessThan(60);
   expect(Math.abs(clock.now() - Date.now())).toBeLessThan(5);
@@ -95,8 +96,7 @@ test("notifications of every kind wait for Anna", async () => {
 
 test("Anna has met, meets soon and meets every week", async () => {
   const now = service.clock.now();
-  const day = 24 * 3_600_000;
-  const range = { fromMs: BigInt(now - 2 * day), toMs: BigInt(now + 9 * day) };
+  const range = { fromMs: BigInt(now - 2 * dayMs), toMs: BigInt(now + 9 * dayMs) };
   const { items, coverFiles } = await as("anna").event.getAgenda(range);
   const titles = items.map(({ event }) => event?.title);
   expect(titles.slice(0, 2)).toEqual(["Recording, day one", "Планёрка запуска"]);

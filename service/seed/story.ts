@@ -1,8 +1,8 @@
+import { hourMs, minuteMs } from "@/lib/durations";
 import type { Clock } from "../core/clock";
 
-const MINUTE_MS = 60_000;
 /** Everything that is told by minutes has happened within this time. */
-const TODAY_MS = 4 * 60 * MINUTE_MS;
+const TODAY_MS = 4 * hourMs;
 /** When the people of the story come to the service, in days ago. */
 const BEGINNING = 45;
 
@@ -36,7 +36,7 @@ export class Story {
     return date.setHours(hours, minutes, 0, 0);
   };
 
-  readonly ago = (minutes: number): number => this.now - minutes * MINUTE_MS;
+  readonly ago = (minutes: number): number => this.now - minutes * minuteMs;
 
   async play(): Promise<void> {
     for (const { time, work } of this.#steps.sort((a, b) => a.time - b.time)) {

@@ -3,6 +3,7 @@ import type { Chat } from "@proto/ulmera/v1/domain/chat_pb";
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { SendMessageRequestSchema } from "@proto/ulmera/v1/rpc/timeline_pb";
+import { minuteMs } from "@/lib/durations";
 import { randomUuid } from "@/wire/ids";
 import { idOf } from "../core/ids";
 import type { Person } from "./cast";
@@ -27,7 +28,6 @@ export type Content = Pick<Request, "poll" | "todo" | "groupedId"> & {
 };
 type Line = readonly [Person, string | Words | Content];
 
-const MINUTE_MS = 60_000;
 const PAUSE_MS = 25_000;
 const TYPING_MS = 220;
 
@@ -93,7 +93,7 @@ export class Talk {
   /** Something that is done with a message some minutes after it was said. */
   after(said: Said | undefined, minutes: number, work: (place: Place) => unknown): void {
     if (!said) throw new Error("The story has no such message.");
-    const time = Math.min(said.time + minutes * MINUTE_MS, this.story.now);
+    const time = Math.min(said.time + minutes * minuteMs, this.story.now);
     this.story.at(time, () => work({ timelineId: this.chat.timelineId, msgId: said.msgId }));
   }
 

@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
+import { dayMs } from "@/lib/durations";
 import { idText } from "../core/ids";
 import { startScene } from "../messages/test-scene";
 import { TestReader } from "./test-reader";
-
-const DAY_MS = 24 * 60 * 60_000;
 
 test("who was away for weeks goes on where he stopped, after months he begins anew", async () => {
   const { service, scene, anna, oleg } = await startScene();
@@ -22,11 +21,11 @@ test("who was away for weeks goes on where he stopped, after months he begins an
   };
   for (const text of ["one", "two"]) await scene.say(anna, timelineId, text);
 
-  service.clock.advance(50 * DAY_MS);
+  service.clock.advance(50 * dayMs);
   await scene.say(anna, timelineId, "three");
   await expect.poll(() => service.engine.log.read(log, 0, 9)).toHaveLength(4);
   expect(goOn()).toEqual(Array(3).fill("timeline messageSent"));
-  service.clock.advance(20 * DAY_MS);
+  service.clock.advance(20 * dayMs);
   await expect.poll(() => service.engine.log.read(log, 0, 9)).toHaveLength(1);
   expect(goOn()).toEqual(["timeline cursorExpired"]);
   await service.restart();

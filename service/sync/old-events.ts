@@ -1,9 +1,9 @@
+import { dayMs } from "@/lib/durations";
 import type { DueJob } from "../core/due-work";
 import type { Engine } from "../core/engine";
 
-const DAY_MS = 24 * 60 * 60_000;
 /** A page that was away for less goes on where it stopped. */
-const KEPT_MS = 60 * DAY_MS;
+const KEPT_MS = 60 * dayMs;
 
 /** When the logs are shortened next; one row. */
 export const oldEventsLayout = `
@@ -15,7 +15,7 @@ export const oldEventsLayout = `
 export const oldEvents = ({ database, log }: Engine): DueJob => ({
   next: () => database.one<{ atMs: number }>("SELECT atMs FROM shortening")?.atMs ?? null,
   run(now) {
-    database.run("UPDATE shortening SET atMs = ?", now + DAY_MS);
+    database.run("UPDATE shortening SET atMs = ?", now + dayMs);
     return log.forgetBefore(now - KEPT_MS);
   },
 });

@@ -1,8 +1,8 @@
 import { MUTE_FOREVER } from "@/client/zones/chats-zone";
 import { translate } from "@/i18n/i18n";
+import { hourMs } from "@/lib/durations";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 
-const hourMs = 3_600_000;
 const spans = [
   ["mute1h", hourMs],
   ["mute8h", 8 * hourMs],

@@ -2,6 +2,7 @@ import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { SyncService } from "@proto/ulmera/v1/events/service_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { hourMs } from "@/lib/durations";
 import { startTestService, type TestService, type TestUser } from "../../service/testing";
 import { WSRPC_SUBPROTOCOL } from "./frames";
 import { createRpcClients, type RpcClients } from "./rpc-clients";
@@ -41,7 +42,7 @@ const askTenTimes = () =>
   Promise.all(Array.from({ length: 10 }, async () => (await rpc.sync.getUserState({})).me?.handle));
 
 test("ten calls that meet an expired token cause one refresh", async () => {
-  service.clock.advance(3_600_000);
+  service.clock.advance(hourMs);
   expect(await askTenTimes()).toEqual(Array(10).fill("anna"));
   expect(refresh).toHaveBeenCalledTimes(1);
 });

@@ -1,5 +1,6 @@
 import { Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { hourMs } from "@/lib/durations";
 import { DialPhase } from "./phases";
 import { SocketSupervisor } from "./socket-supervisor";
 import { StatusCode } from "./status-error";
@@ -114,12 +115,12 @@ test("a line that died in a sleep is replaced, one that only was quiet is kept",
     if (kind === Kind.OPEN) line.end(streamId, StatusCode.Unimplemented);
   };
   await pass(300_000);
-  vi.setSystemTime(Date.now() + 3_600_000);
+  vi.setSystemTime(Date.now() + hourMs);
   await pass(60_000);
   expect(dialled).toHaveLength(1);
 
   line.onFrame = () => {};
-  vi.setSystemTime(Date.now() + 3_600_000);
+  vi.setSystemTime(Date.now() + hourMs);
   await pass(10_000);
   expect(dialled).toHaveLength(2);
   expect(line.closedWith).toBe(1000);
@@ -131,7 +132,7 @@ test("a quiet line to a service that answers no questions is kept", async () => 
   const [line] = dialled as [FakeSocket];
   line.open();
   await pass(300_000);
-  vi.setSystemTime(Date.now() + 3_600_000);
+  vi.setSystemTime(Date.now() + hourMs);
   await pass(60_000);
   expect(dialled).toHaveLength(1);
   expect(line.sent).toHaveLength(2); // one question, opened and closed

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createIamClient } from "@/identity/iam-client";
+import { dayMs, minuteMs } from "@/lib/durations";
 import { startTestService, type TestService } from "../../testing";
 
 let service: TestService;
@@ -153,7 +154,7 @@ test("a code can be sent again after a while, tried five times, and ends with it
   expect(flow.currentState()?.status).toBe("aborted");
 
   await start();
-  service.engine.clock.advance(30 * 60_000);
+  service.engine.clock.advance(30 * minuteMs);
   const late = await flow.submit("verify_email", { code: newestMail(email).code });
   expect(late.state?.status).toBe("expired");
 });
@@ -172,7 +173,7 @@ test("nobody guesses a password or a code for long, nor learns by it who is here
     expect(told.filter((code) => code === "too_many_attempts")).toHaveLength(2);
   }
   expect(await guess(email, password)).toBe("too_many_attempts");
-  service.clock.advance(15 * 60_000);
+  service.clock.advance(15 * minuteMs);
   expect(await guess(email, password)).toBeUndefined();
 
   for (let flows = 0; flows < 2; flows++) {
@@ -267,7 +268,7 @@ test("an invitation costs a place only while somebody may come by it", async () 
   expect(await left()).toBe(3);
   await invites.revoke(data?.invite.id ?? "");
   expect(await left()).toBe(4);
-  service.clock.advance(31 * 24 * 60 * 60_000);
+  service.clock.advance(31 * dayMs);
   await flow.start({ kind: "signin", email: host.email, password: host.password });
   expect(await left()).toBe(5);
 });

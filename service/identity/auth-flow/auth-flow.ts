@@ -1,3 +1,4 @@
+import { minuteMs } from "@/lib/durations";
 import { newSecret } from "../../core/secrets";
 import type { Ask } from "../ask";
 import { countAttempt, forgetAttempts } from "../attempts";
@@ -12,7 +13,7 @@ import { newFlow } from "./new-flow";
 import { codeAddress, isCodeStep, progress, type Run, sendCode } from "./progress";
 import { actionsOf, type Flow } from "./steps";
 
-const lifetimeMs = 30 * 60_000;
+const lifetimeMs = 30 * minuteMs;
 
 type Parts = { settings: Settings; sessions: Sessions };
 

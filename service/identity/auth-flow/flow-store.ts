@@ -1,3 +1,4 @@
+import { dayMs } from "@/lib/durations";
 import { secretHash } from "../../core/secrets";
 import type { Transaction } from "../../core/transaction";
 import { IdentityError } from "../errors";
@@ -12,7 +13,7 @@ export const authFlowLayout = `
 `;
 
 /** Ended flows are kept for a day, so that an open page can still say what became of them. */
-const keptMs = 24 * 60 * 60_000;
+const keptMs = dayMs;
 
 export function saveFlow(tx: Transaction, token: string, flow: Flow): void {
   tx.database.run("DELETE FROM auth_flows WHERE expiresAtMs < ?", tx.now - keptMs);

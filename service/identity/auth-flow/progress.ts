@@ -1,3 +1,4 @@
+import { minuteMs } from "@/lib/durations";
 import { hashWith, newCode, newSecret } from "../../core/secrets";
 import type { Transaction } from "../../core/transaction";
 import {
@@ -28,7 +29,7 @@ export type Run = {
   sessions: Sessions;
 };
 
-const sessionOfferedMs = 10 * 60_000;
+const sessionOfferedMs = 10 * minuteMs;
 
 /** Brings a flow to its next step: sends the code that it waits for, or completes it. */
 export function progress(run: Run, begun: Flow): Flow {

@@ -1,3 +1,4 @@
+import { dayMs, minuteMs } from "@/lib/durations";
 import { hashWith, newSecret, sameText, secretHash } from "../../core/secrets";
 import type { Transaction } from "../../core/transaction";
 import { IdentityError } from "../errors";
@@ -17,8 +18,6 @@ export const securityFlowLayout = `
   CREATE TABLE continuations (token TEXT PRIMARY KEY, flow TEXT, key TEXT) WITHOUT ROWID;
 `;
 
-const minuteMs = 60_000;
-const dayMs = 24 * 60 * minuteMs;
 /** Ended flows are kept for a while, so that an open page can still say what became of them. */
 const keptMs = dayMs;
 

@@ -3,6 +3,7 @@ import { encodeCBOR } from "@levischuck/tiny-cbor";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SecurityFlowState } from "@/identity/flows/security-flow-state";
 import { createIamClient } from "@/identity/iam-client";
+import { minuteMs } from "@/lib/durations";
 import { startTestService, type TestService } from "../../testing";
 import { authenticatorCode, periodOf } from "./authenticator";
 
@@ -337,7 +338,7 @@ test("a flow that nobody goes on with expires, and an unknown one is none", asyn
   const { data } = await security.registerDevice("Laptop");
   await security.flow.start({ deviceId: data?.id });
   expect((await security.flow.resend()).error?.code).toBe("resend_too_early");
-  service.clock.advance(30 * 60_000);
+  service.clock.advance(30 * minuteMs);
   expect((await security.flow.verifyCode(codeTo(anna.email))).state?.status).toBe("expired");
   expect((await security.flow.resumeByToken("made up")).error?.code).toBe("flow_not_found");
 });

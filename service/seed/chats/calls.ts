@@ -1,8 +1,7 @@
+import { minuteMs } from "@/lib/durations";
 import type { Person } from "../cast";
 import type { Talk } from "../talk";
 import type { World } from "../world";
-
-const MINUTE_MS = 60_000;
 
 /** People call one another: a long talk, a missed call, and a round with everybody. */
 export function tellCalls(
@@ -15,7 +14,7 @@ export function tellCalls(
     people.forEach(({ call: { call } }, index) => {
       const request = () => ({ callId: talk.chat.callId });
       story.at(start + index * 8000, () => call.joinCall(request()));
-      story.at(start + minutes * MINUTE_MS + index * 3000, () => call.leaveCall(request()));
+      story.at(start + minutes * minuteMs + index * 3000, () => call.leaveCall(request()));
     });
   };
   call(day(6, "17:00"), launch, 24, anna, cast.oleg, vera);

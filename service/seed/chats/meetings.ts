@@ -1,12 +1,12 @@
 import { RsvpStatus } from "@proto/ulmera/v1/domain/event_pb";
+import { dayMs, minuteMs } from "@/lib/durations";
 import type { Engine } from "../../core/engine";
 import { remindOfDue } from "../../events/reminders";
 import type { Person } from "../cast";
 import { refOf, type Talk } from "../talk";
 import type { World } from "../world";
 
-const MINUTE_MS = 60_000;
-const WEEK_MS = 7 * 24 * 60 * MINUTE_MS;
+const WEEK_MS = 7 * dayMs;
 
 type Answer = readonly [RsvpStatus, ...Person[]];
 type Meeting = {
@@ -20,7 +20,7 @@ type Meeting = {
 
 /** Later today, as long as people are awake then; else tomorrow before noon. */
 function soon({ story }: World): number {
-  const date = new Date(story.now + 120 * MINUTE_MS);
+  const date = new Date(story.now + 120 * minuteMs);
   const isDaytime = date.getHours() >= 10 && date.getHours() < 20;
   if (!isDaytime) return story.day(-1, "11:00");
   return date.setMinutes(Math.floor(date.getMinutes() / 15) * 15, 0, 0);

@@ -1,6 +1,7 @@
 import type { UlmeraClient } from "@/client/current-client";
 import { incomingCallStore } from "@/derived/calls/incoming-call";
 import { translate } from "@/i18n/i18n";
+import { minuteMs } from "@/lib/durations";
 import type { Unsubscribe } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
 import { routeTargetUrl } from "@/shell/notifications/open-notification";
@@ -14,7 +15,7 @@ export const announceCalls = ({ stores }: UlmeraClient, announcer: Announcer): U
     const { callId, fromUserId } = call;
     const rangAtMs = Date.now();
     announcer.announce({
-      about: `call:${callId}:${Math.floor(rangAtMs / 60_000)}`,
+      about: `call:${callId}:${Math.floor(rangAtMs / minuteMs)}`,
       happenedAtMs: rangAtMs,
       group: callId,
       compose() {

@@ -9,6 +9,7 @@ import { ContactSchema } from "@proto/ulmera/v1/domain/user_pb";
 import { PresenceSchema } from "@proto/ulmera/v1/events/ephemeral_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { incomingCallStore } from "@/derived/calls/incoming-call";
+import { hourMs } from "@/lib/durations";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { changeNavigation } from "@/shell/navigation/navigation-state";
 import { notificationPermission } from "@/shell/notifications/permission";
@@ -27,7 +28,6 @@ class WebNotification {
   }
 }
 const showToast = vi.fn();
-const hourMs = 3_600_000;
 
 let client: TestClient;
 let stop: () => void;

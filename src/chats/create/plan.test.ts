@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { hourMs, minuteMs } from "@/lib/durations";
 import { hasUnsavedWork } from "@/lib/unsaved-work";
 import { setCreatePeerOpen } from "@/shell/navigation/navigation-state";
 import { endPlan, keepPlan, type Plan } from "./plan";
@@ -27,11 +28,11 @@ test("the page is renewed under a half-made chat once its user has stayed away",
   keepPlan(plan);
   expect(hasUnsavedWork.get()).toBe(false);
   keepPlan({ ...plan, details: { title: "Pier", handle: "", about: "", avatarFileId: null } });
-  vi.advanceTimersByTime(3_600_000);
+  vi.advanceTimersByTime(hourMs);
   expect(hasUnsavedWork.get()).toBe(true);
   setCreatePeerOpen(false);
-  vi.advanceTimersByTime(20 * 60_000);
+  vi.advanceTimersByTime(20 * minuteMs);
   expect(hasUnsavedWork.get()).toBe(true);
-  vi.advanceTimersByTime(11 * 60_000);
+  vi.advanceTimersByTime(11 * minuteMs);
   expect(hasUnsavedWork.get()).toBe(false);
 });

@@ -1,5 +1,6 @@
 import type { User } from "@proto/ulmera/v1/domain/user_pb";
 import { clientValue } from "@/client/client-value";
+import { minuteMs } from "@/lib/durations";
 import { timeNow } from "@/lib/store/minute-clock";
 import { ValueStore } from "@/lib/store/value-store";
 import { noteUnsavedWork } from "@/lib/unsaved-work";
@@ -19,7 +20,7 @@ export type Plan = {
 const begunPlan = clientValue<Plan | null>(null);
 
 /** So long a renewal of the page waits for somebody who was led elsewhere. */
-const longestAwayMs = 30 * 60_000;
+const longestAwayMs = 30 * minuteMs;
 const leftAtMs = new ValueStore(0);
 isCreatePeerOpenAtom.listen(() => leftAtMs.set(Date.now()));
 

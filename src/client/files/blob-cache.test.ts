@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { dayMs } from "@/lib/durations";
 import { OperationTelemetry } from "@/telemetry/operations";
 import { BLOB_MAX_BYTES, BlobCache, blobRequestUrl } from "./blob-cache";
 import { FakeCaches } from "./testing/fake-caches";
 
-const DAY_MS = 24 * 60 * 60 * 1000;
 const picture = new Blob(["picture"], { type: "image/webp" });
 const noFetch = () => Promise.reject(new Error("nothing should be fetched"));
 
@@ -33,7 +33,7 @@ test("a picture is fetched once, and the next page shows it from the disk", asyn
   expect(page.peekUrl("avatar", "anna:preview")).toBe(first);
   await vi.waitFor(() => expect(Object.keys(caches.ages())).toHaveLength(1));
 
-  const tomorrow = Date.now() + DAY_MS;
+  const tomorrow = Date.now() + dayMs;
   vi.setSystemTime(tomorrow);
   const url = await newPage().resolveUrl("avatar", "anna:preview", noFetch);
   expect(await contentAt(url)).toBe("picture");
@@ -58,7 +58,7 @@ test("cleaning drops media after 5 days, faces after 30, and what has no age", a
   await page.put("avatar", "old", picture);
   const media = await caches.open("ulmera-blobs-v2");
   await media.put(blobRequestUrl("media", "ageless"), new Response(picture));
-  vi.setSystemTime(Date.now() + 6 * DAY_MS);
+  vi.setSystemTime(Date.now() + 6 * dayMs);
   await page.put("media", "new", picture);
   await page.cleanup();
   const kept = [blobRequestUrl("media", "new"), blobRequestUrl("avatar", "old")];

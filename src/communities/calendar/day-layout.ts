@@ -4,7 +4,7 @@ import {
   type CalendarView,
   midnightAfter,
 } from "@/derived/events/calendar-view";
-import { dayMs } from "@/lib/durations";
+import { dayMs, minuteMs } from "@/lib/durations";
 
 export const CALENDAR_HOUR_PX = 44;
 export const dayPx = 24 * CALENDAR_HOUR_PX;
@@ -63,7 +63,7 @@ export function slotAt(px: number, dayStartMs: number): number {
 
 /** Now, or the next half hour. */
 export const nextSlot = (nowMs: number): number => {
-  const slotMs = slotMinutes * 60_000;
+  const slotMs = slotMinutes * minuteMs;
   return Math.ceil(nowMs / slotMs) * slotMs;
 };
 

@@ -2,6 +2,7 @@ import { create } from "@bufbuild/protobuf";
 import { ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { ChatEventSchema } from "@proto/ulmera/v1/domain/event_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { hourMs } from "@/lib/durations";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { momentAt } from "@/widgets/moment/moment";
 import {
@@ -37,12 +38,7 @@ const draftOf = (event: typeof weekdays, changes: Partial<EventDraft> = {}): Eve
 
 test.each([
   ["a new title", weekdays, {}, ["America/New_York", weekdays.rrule]],
-  [
-    "a later hour",
-    weekdays,
-    { moment: momentAt(start + 3_600_000) },
-    ["Asia/Tokyo", weekdays.rrule],
-  ],
+  ["a later hour", weekdays, { moment: momentAt(start + hourMs) }, ["Asia/Tokyo", weekdays.rrule]],
   ["another rule", weekdays, { repeat: "daily" }, ["Asia/Tokyo", "FREQ=DAILY"]],
   ["a title of a rule by others", monthly, {}, ["America/New_York", undefined]],
   ["no repetition", monthly, { repeat: "once" }, ["Asia/Tokyo", ""]],
@@ -56,7 +52,7 @@ test("an event that has begun keeps its start, and can't be moved to another pas
   const isAllowed = (changes: Partial<EventDraft>) =>
     isStartAllowed(startOfDraft(draftOf(weekdays, changes), weekdays), weekdays, now);
   expect(isAllowed({})).toBe(true);
-  expect(isAllowed({ moment: momentAt(start + 3_600_000) })).toBe(false);
+  expect(isAllowed({ moment: momentAt(start + hourMs) })).toBe(false);
   expect(isAllowed({ moment: momentAt(now + 60_000) })).toBe(true);
 });
 

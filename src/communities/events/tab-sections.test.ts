@@ -1,18 +1,18 @@
 import { create } from "@bufbuild/protobuf";
 import { type AgendaItem, AgendaItemSchema } from "@proto/ulmera/v1/rpc/event_pb";
 import { expect, test } from "vitest";
+import { dayMs, hourMs } from "@/lib/durations";
 import { randomUuid, uuidFromString } from "@/schema/ids";
 import { eventSections, withEarlier } from "./tab-sections";
 
-const day = 86_400_000;
 const now = Date.UTC(2025, 4, 11, 12);
 const [series, callId] = [randomUuid(), randomUuid()];
 
 const hourAt = (inDays: number, title: string, id = randomUuid()): AgendaItem =>
   create(AgendaItemSchema, {
     event: { id: uuidFromString(id), title, callId: uuidFromString(callId) },
-    occursAtMs: BigInt(Math.round(now + inDays * day)),
-    endsAtMs: BigInt(Math.round(now + inDays * day) + 3_600_000),
+    occursAtMs: BigInt(Math.round(now + inDays * dayMs)),
+    endsAtMs: BigInt(Math.round(now + inDays * dayMs) + hourMs),
   });
 const titles = (items: readonly AgendaItem[]) => items.map(({ event }) => event?.title);
 

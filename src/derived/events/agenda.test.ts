@@ -3,13 +3,13 @@ import { CallParticipantSchema } from "@proto/ulmera/v1/domain/call_pb";
 import type { ChatEventSchema } from "@proto/ulmera/v1/domain/event_pb";
 import { type AgendaItem, AgendaItemSchema } from "@proto/ulmera/v1/rpc/event_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { hourMs } from "@/lib/durations";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
 import { agendaItems, agendaLoaded, startAgendaSync } from "./agenda";
 import { calendarRange, resetCalendarView } from "./calendar-view";
 import { dedupeOccurrences, isOccurrenceLive, nextOccurrenceOf } from "./occurrences";
 
-const hour = 3_600_000;
 const start = Date.UTC(2025, 4, 8, 12);
 
 beforeEach(() => {
@@ -28,8 +28,8 @@ type EventFields = MessageInitShape<typeof ChatEventSchema>;
 const occurrence = (eventId: string, inHours: number, fields: EventFields = {}): AgendaItem =>
   create(AgendaItemSchema, {
     event: { id: uuidFromString(eventId), startsAtMs: BigInt(start), ...fields },
-    occursAtMs: BigInt(start + inHours * hour),
-    endsAtMs: BigInt(start + (inHours + 1) * hour),
+    occursAtMs: BigInt(start + inHours * hourMs),
+    endsAtMs: BigInt(start + (inHours + 1) * hourMs),
   });
 
 const titles = () => agendaItems.get().map(({ event }) => event?.title);
@@ -107,7 +107,7 @@ test("an answer for somebody who has signed out is nobody's", async () => {
 test("an old agenda is loaded anew, every minute while that fails", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const { getAgenda, stop } = signIn([]);
-  await vi.advanceTimersByTimeAsync(6 * hour);
+  await vi.advanceTimersByTimeAsync(6 * hourMs);
   expect(getAgenda).toHaveBeenCalledTimes(1);
   getAgenda.mockRejectedValue(new Error("no line"));
   await vi.advanceTimersByTimeAsync(180_000);
@@ -138,6 +138,6 @@ test("days of the calendar begin at midnight also where clocks change", () => {
   const { start: first, fromMs, toMs } = calendarRange(new Date(2025, 2, 28), "week");
   expect([first.getDay(), first.getDate()]).toEqual([1, 24]);
   expect(new Date(toMs).getHours()).toBe(0);
-  expect(toMs - fromMs).toBe((7 * 24 - 1) * hour);
+  expect(toMs - fromMs).toBe((7 * 24 - 1) * hourMs);
   vi.unstubAllEnvs();
 });

@@ -1,6 +1,6 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { type UlmeraClient, ulmeraOrNull } from "@/client/current-client";
-import { dayMs } from "@/lib/durations";
+import { dayMs, hourMs } from "@/lib/durations";
 import { isSameList } from "@/lib/same";
 import { derived } from "@/lib/store/derived";
 import { minuteClock } from "@/lib/store/minute-clock";
@@ -21,7 +21,7 @@ export type AgendaWindow = AgendaRange & { readonly items: readonly AgendaItem[]
 
 const reachMs = 30 * dayMs;
 const changeDelayMs = 250;
-const staleAfterMs = 6 * 3_600_000;
+const staleAfterMs = 6 * hourMs;
 const nothing: readonly AgendaItem[] = [];
 
 const loaded = new ValueStore(nothing);

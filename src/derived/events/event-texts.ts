@@ -1,5 +1,6 @@
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
 import { translate } from "@/i18n/i18n";
+import { minuteMs } from "@/lib/durations";
 import { perLanguage } from "@/text/per-language";
 import { isAllDay, type Occurrence } from "./occurrences";
 
@@ -18,7 +19,7 @@ const formatters = perLanguage((language) => {
 /** What begins later is no matter of minutes. */
 const TODAY_STARTS_IN_MAX_MIN = 120;
 
-const minutesUntil = (ms: number, nowMs: number): number => Math.round((ms - nowMs) / 60_000);
+const minutesUntil = (ms: number, nowMs: number): number => Math.round((ms - nowMs) / minuteMs);
 
 /** "09:30", whatever the language. */
 export const formatClockTime = (ms: number): string => formatters().clock.format(ms);

@@ -1,5 +1,6 @@
 import type { ChatEvent } from "@proto/ulmera/v1/domain/event_pb";
 import type { AgendaItem } from "@proto/ulmera/v1/rpc/event_pb";
+import { minuteMs } from "@/lib/durations";
 import { isSameList, isSameRecord } from "@/lib/same";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
@@ -48,7 +49,7 @@ export function useUpcomingAgenda() {
 /** When the event itself takes place; of a series, where it begins. */
 export function eventRange({ startsAtMs, durationMin }: ChatEvent): Occurrence {
   const startMs = Number(startsAtMs);
-  return { startMs, endMs: startMs + durationMin * 60_000 };
+  return { startMs, endMs: startMs + durationMin * minuteMs };
 }
 
 /** The occurrence of an event that a screen should show: of a series the running or the next one. */

@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { hourMs } from "@/lib/durations";
 import { messageOf } from "@/lib/message-of";
 import { readJsonFile } from "./json-file";
 
@@ -13,7 +14,7 @@ const GUARD_FILE = "session-guard.json";
 /** Where the crash history lies. */
 export const guardPath = (userData: string): string => join(userData, GUARD_FILE);
 
-export const CRASH_WINDOW_MS = 60 * 60 * 1000;
+export const CRASH_WINDOW_MS = hourMs;
 export const CRASH_THRESHOLD = 3;
 
 type SessionGuardState = {

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { RunningGame } from "@/lib/desktop-channels";
+import { dayMs } from "@/lib/durations";
 import { isRecord } from "@/lib/is-record";
 import { messageOf } from "@/lib/message-of";
 import type { Host } from "../context";
@@ -9,7 +10,7 @@ import { getResourcePath } from "../resources";
 import { LinuxGamesWatcher } from "./linux-games";
 import type { GamesWatcher, NativeLoader } from "./module";
 
-export const DETECTABLES_TTL_MS = 86_400_000;
+export const DETECTABLES_TTL_MS = dayMs;
 const detectablesFile = "discord-detectables.json";
 
 /** Data that lies beside the sources while one develops. */

@@ -1,4 +1,5 @@
 import type { UpdateState } from "@/lib/desktop-channels";
+import { hourMs } from "@/lib/durations";
 import { isRecord } from "@/lib/is-record";
 import { messageOf } from "@/lib/message-of";
 import type { DesktopOperation } from "@/telemetry/host/types";
@@ -12,7 +13,7 @@ import type { ToolkitUpdater, UpdateInfo, UpdateProgress } from "../toolkit/type
  */
 
 const firstCheckMs = 5000;
-const checkEveryMs = 60 * 60 * 1000;
+const checkEveryMs = hourMs;
 const longestFlushMs = 3000;
 
 type Installing = {

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { dayMs } from "@/lib/durations";
 import type { KeyValueStorage } from "../storage";
 import { IamAuthClient } from "./iam-auth-client";
 import type { IamClientOptions } from "./session-keeper";
 import type { SessionRecord } from "./session-record";
 
 const user = { id: "u1", kind: "human", status: "active" };
-const day = 86_400_000;
 
 /** Rotates refresh tokens as strictly as the real service may: each is good for one exchange. */
 class FakeService {
@@ -169,8 +169,8 @@ function store(record: Partial<SessionRecord> & Record<string, unknown> = {}) {
 
 test.each([
   ["10 minutes", 600_000, 570_000],
-  ["20 days", 20 * day, 20 * day - 30_000],
-  ["40 days, longer than a timer runs", 40 * day, 2 ** 31 - 1],
+  ["20 days", 20 * dayMs, 20 * dayMs - 30_000],
+  ["40 days, longer than a timer runs", 40 * dayMs, 2 ** 31 - 1],
   ["no time at all", -5000, 0],
 ])("a stored session that lives %s is refreshed in time", async (_, lives, due) => {
   store({ expires_at: Date.now() + lives });

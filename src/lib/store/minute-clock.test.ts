@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { minuteMs } from "@/lib/durations";
 import { derived } from "./derived";
 import { minuteClock } from "./minute-clock";
 
@@ -6,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 
 test("what was worked out for a minute is worked out for the next, heard or not", () => {
   vi.useFakeTimers({ now: 90_000 });
-  const age = derived(() => minuteClock.get() / 60_000);
+  const age = derived(() => minuteClock.get() / minuteMs);
   expect(age.get()).toBe(1);
   vi.setSystemTime(125_000);
   expect(age.get()).toBe(2);

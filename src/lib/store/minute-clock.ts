@@ -1,3 +1,4 @@
+import { minuteMs } from "@/lib/durations";
 import type { Observer } from "./observers";
 import type { Unsubscribe } from "./value-store";
 import { ValueStore } from "./value-store";
@@ -57,7 +58,7 @@ export class StepClock extends ValueStore<number> {
 }
 
 /** The whole minute that it is now: everything that says "5 min ago" or "today" goes by it. */
-export const minuteClock: ValueStore<number> = new StepClock(60_000);
+export const minuteClock: ValueStore<number> = new StepClock(minuteMs);
 
 /** The time now, for what is to be worked out anew with every minute. */
 export function timeNow(): number {

@@ -1,3 +1,4 @@
+import { minuteMs } from "@/lib/durations";
 import type { Source } from "./source";
 
 /** A computation that wants to know what it came from, without naming it. */
@@ -46,7 +47,7 @@ export const lastChange = (): number => changes;
  * new minute counts too, since the clock only looks when it is asked.
  */
 export function lastChangeByNow(): number {
-  const now = Math.floor(Date.now() / 60_000);
+  const now = Math.floor(Date.now() / minuteMs);
   if (now !== minute) changes++;
   minute = now;
   return changes;

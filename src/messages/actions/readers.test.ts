@@ -1,6 +1,7 @@
 import { create } from "@bufbuild/protobuf";
 import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
 import { expect, test, vi } from "vitest";
+import { dayMs } from "@/lib/durations";
 import { TestClient } from "@/shell/testing/test-client";
 import { StatusCode } from "@/wire/status-error";
 import { UlmeraError } from "@/wire/ulmera-error";
@@ -45,7 +46,7 @@ test("known readers stay while they are asked for again; a refusal is for good",
 });
 
 test.each([
-  ["a day old", { createdAtMs: 1n }, 86_400_000, true],
+  ["a day old", { createdAtMs: 1n }, dayMs, true],
   ["too old", {}, READERS_WINDOW_MS + 1, false],
   ["of somebody else", { isOwn: false }, 0, false],
   ["in a channel", { isGroup: false }, 0, false],

@@ -1,10 +1,11 @@
 import { ulmeraOrNull } from "@/client/current-client";
+import { minuteMs } from "@/lib/durations";
 import { pageLog } from "@/telemetry/page-log";
 
 const flushAfterMs = 600;
 const mostInRequest = 100;
 /** Seen again after so long, a post counts again. */
-const countsAgainMs = 5 * 60_000;
+const countsAgainMs = 5 * minuteMs;
 
 /** By timeline: the posts to be reported. */
 const waiting = new Map<string, bigint[]>();

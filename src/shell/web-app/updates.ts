@@ -1,4 +1,5 @@
 import { hasDesktopBridge } from "@/lib/desktop";
+import { hourMs } from "@/lib/durations";
 import { loadNothingAhead } from "@/lib/idle";
 import { pageLog } from "@/telemetry/page-log";
 import { reloadHold, whenNothingIsLost } from "../reload-hold";
@@ -11,7 +12,7 @@ export const pwaUpdateDecision = (
 ): "apply" | "wait" => (isPending && !isHeld && visibility === "hidden" ? "apply" : "wait");
 
 /** Pages stay open for weeks: the browser by itself looks for a new version only when one opens. */
-const leastBetweenChecksMs = 60 * 60 * 1000;
+const leastBetweenChecksMs = hourMs;
 
 const takeOver = { type: "SKIP_WAITING" };
 

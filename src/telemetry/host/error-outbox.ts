@@ -12,12 +12,13 @@ import { join } from "node:path";
 import { type ExportResult, ExportResultCode } from "@opentelemetry/core";
 import { resourceFromAttributes } from "@opentelemetry/resources";
 import type { LogRecordProcessor, ReadableLogRecord } from "@opentelemetry/sdk-logs";
+import { dayMs } from "@/lib/durations";
 import { isRecord } from "@/lib/is-record";
 
 export const MAX_BYTES = 10 * 1024 * 1024;
 export const MAX_RECORD_BYTES = 2 * 1024 * 1024;
 export const MAX_ENTRIES = 200;
-export const MAX_AGE_MS = 86_400_000;
+export const MAX_AGE_MS = dayMs;
 
 const drainEveryMs = 5000;
 const exportTimeoutMs = 10_000;

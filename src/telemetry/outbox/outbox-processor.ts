@@ -4,6 +4,7 @@ import type {
   LogRecordProcessor,
   ReadableLogRecord,
 } from "@opentelemetry/sdk-logs";
+import { dayMs } from "@/lib/durations";
 import { utf8Bytes } from "@/lib/telemetry/bytes";
 import { isRefusal } from "../collector";
 import { id } from "../errors/measures";
@@ -44,7 +45,7 @@ const maxDrained = 32;
 export function errorOutboxOptions(
   options: Pick<ErrorOutboxOptions, "name"> & Partial<ErrorOutboxOptions>,
 ): ErrorOutboxOptions {
-  const { name, maxBytes = 10 * 1024 * 1024, maxEntries = 1000, maxAgeMs = 86_400_000 } = options;
+  const { name, maxBytes = 10 * 1024 * 1024, maxEntries = 1000, maxAgeMs = dayMs } = options;
   const areLimits = [maxBytes, maxEntries, maxAgeMs].every(
     (limit) => Number.isSafeInteger(limit) && limit > 0,
   );

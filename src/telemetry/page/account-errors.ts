@@ -1,3 +1,4 @@
+import { dayMs } from "@/lib/durations";
 import { errorClientDefaults } from "../errors/defaults";
 import { type BrowserErrorClient, createBrowserErrorClient } from "../outbox/browser-error-client";
 import type { TabErrorOutboxNames } from "../outbox/tab-names";
@@ -123,7 +124,7 @@ export class AccountErrors {
               name: outbox,
               maxEntries: 200,
               maxBytes: 10 * 1024 * 1024,
-              maxAgeMs: 86_400_000,
+              maxAgeMs: dayMs,
             },
           }
         : { batch: { maxExportBatchSize: 1, maxQueueSize: 256, scheduledDelayMillis: 1000 } }),

@@ -2,10 +2,11 @@ import { useEffect, useState } from "react";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
 import { useOwnVideo } from "@/client/files/use-own-video";
 import { perClient } from "@/derived/per-client";
+import { minuteMs } from "@/lib/durations";
 import { useValue } from "@/lib/store/hooks";
 
 /** For so long an address is given out again: scrolling back asks the service for nothing. */
-export const ORIGINAL_URL_TTL_MS = 5 * 60_000;
+export const ORIGINAL_URL_TTL_MS = 5 * minuteMs;
 
 type KnownUrl = { readonly url: string; readonly atMs: number };
 

@@ -1,4 +1,5 @@
-const hourMs = 3_600_000;
+import { hourMs } from "@/lib/durations";
+
 const minuteStep = 5;
 
 /** What a moment consists of while it is being chosen. The day's own time doesn't count. */

@@ -10,6 +10,7 @@ import { formatTimeRange } from "@/derived/events/event-texts";
 import { isAllDay, nextOccurrenceOf } from "@/derived/events/occurrences";
 import { canManageEvents } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
+import { minuteMs } from "@/lib/durations";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
 import { uuidToString } from "@/schema/ids";
@@ -42,7 +43,7 @@ function rowsOf(chatId: string): readonly Row[] {
 }
 
 function timeOf({ event, startMs }: Row): string {
-  const endMs = startMs + event.durationMin * 60_000;
+  const endMs = startMs + event.durationMin * minuteMs;
   const gap = isAllDay({ startMs, endMs }) ? " · " : ", ";
   return `${dayFormatter().format(startMs)}${gap}${formatTimeRange(startMs, endMs)}`;
 }

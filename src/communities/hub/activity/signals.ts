@@ -7,6 +7,7 @@ import {
   useInviteNotifications,
   useUnreadActivityNotifications,
 } from "@/derived/notifications/rows";
+import { minuteMs } from "@/lib/durations";
 import { isSameRecord } from "@/lib/same";
 import { useDerived } from "@/lib/store/hooks";
 import { minuteClock } from "@/lib/store/minute-clock";
@@ -57,7 +58,7 @@ function useMeeting(): Meeting | null {
       const now = minuteClock.get();
       for (const item of items) {
         const isLive = isOccurrenceLive(item, now, callParticipants);
-        const minutes = Math.max(0, Math.round((Number(item.occursAtMs) - now) / 60_000));
+        const minutes = Math.max(0, Math.round((Number(item.occursAtMs) - now) / minuteMs));
         if (!isLive && (item.occursAtMs <= now || minutes > MEETING_SOON_MIN)) continue;
         const title = item.event?.title ?? "";
         return { title, isLive, inMinutes: isLive ? 0 : minutes, eventId: eventIdOf(item) };
