@@ -79,21 +79,27 @@ test("a page that goes away leaves to the next one what it was sending, and its 
   next.stop();
 });
 
-test("what waits in one outbox can move to another, and leaves from there", async () => {
-  answer = refused(503);
-  emit(outbox, "before anybody signed in");
-  await vi.waitFor(() => expect(reports).toContain("outbox_export_failed"));
-  const next = open(`next-${count}`);
-  outbox.stop();
-  await outbox.moveTo(next);
-  expect((await outbox.stats()).entries).toBe(0);
+test.each(["the same page", "the next page"])(
+  "what waits in one outbox can move to another on %s, and leaves from there",
+  async (page) => {
+    answer = refused(503);
+    emit(outbox, "before anybody signed in");
+    await vi.waitFor(() => expect(reports).toContain("outbox_export_failed"));
+    await outbox.kick();
+    outbox.stop();
+    const last = page === "the same page" ? outbox : open(`outbox-${count}`);
+    const next = open(`next-${count}`);
+    await last.moveTo(next);
+    expect((await last.stats()).entries).toBe(0);
+    last.stop();
 
-  answer = { code: 0 };
-  sent = [];
-  await next.forceFlush();
-  expect(bodies()).toEqual(["before anybody signed in"]);
-  next.stop();
-});
+    answer = { code: 0 };
+    sent = [];
+    await next.forceFlush();
+    expect(bodies()).toEqual(["before anybody signed in"]);
+    next.stop();
+  },
+);
 
 test("what the collector will never take is given up, and the rest goes on", async () => {
   answer = refused(413);

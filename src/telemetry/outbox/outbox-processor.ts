@@ -85,6 +85,8 @@ export class ErrorOutboxProcessor implements LogRecordProcessor {
   /** Records on their way into the database. */
   readonly #writes = new Set<Promise<void>>();
   #pendingBytes = 0;
+  /** Rows that the last look found, an earlier page's too, and left for later. */
+  #waiting = 0;
   #inFlight = 0;
   #running: Promise<void> | null = null;
   #isStopped = false;
@@ -181,7 +183,7 @@ export class ErrorOutboxProcessor implements LogRecordProcessor {
     await Promise.all(this.#writes);
     await this.#running;
     // Mostly there is nothing, and the disk has better to do.
-    if (this.#counts.persisted + this.#counts.retried === 0) return;
+    if (this.#counts.persisted + this.#counts.retried + this.#waiting === 0) return;
     const [from, to] = await Promise.all([this.#store, other.#store]);
     for (;;) {
       const { entries } = await from.claim(this.#owner, true);
@@ -316,7 +318,8 @@ export class ErrorOutboxProcessor implements LogRecordProcessor {
     const store = await this.#store;
     let allowed = isForced ? this.#limits.maxEntries : maxDrained;
     while (allowed > 0) {
-      const { entries, expired } = await store.claim(this.#owner, isForced);
+      const { entries, expired, waiting } = await store.claim(this.#owner, isForced);
+      this.#waiting = waiting;
       if (expired > 0) {
         this.#counts.expired += expired;
         this.#report("outbox_expired");

@@ -33,7 +33,7 @@ test("the oldest make room for a new row, and what is old or broken goes", async
   expect(await store.put(row("f", { bytes: 101 }))).toEqual({ stored: false, evicted: 0 });
   expect(await store.stats()).toEqual({ entries: 2, bytes: 95, oldestAgeMs: 0 });
   vi.advanceTimersByTime(5000);
-  expect(await store.claim("me", true)).toEqual({ entries: [], expired: 2 });
+  expect(await store.claim("me", true)).toEqual({ entries: [], expired: 2, waiting: 0 });
   await store.put(row("g", { bytes: 1.5 }));
   expect(await store.put(row("h"))).toEqual({ stored: true, evicted: 1 });
 });

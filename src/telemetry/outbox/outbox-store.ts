@@ -211,18 +211,22 @@ export class ErrorOutboxStore {
     });
   }
 
-  /** Takes rows that are due, for half a minute. With `isForced` also those that should still wait. */
+  /**
+   * Takes rows that are due, for half a minute, and tells how many others there are. With `isForced` also
+   * those that should still wait.
+   */
   async claim(
     owner: string,
     isForced: boolean,
-  ): Promise<{ entries: ErrorOutboxEntry[]; expired: number }> {
+  ): Promise<{ entries: ErrorOutboxEntry[]; expired: number; waiting: number }> {
     // Nobody would be there to send them, and the next page would wait for it.
-    if (this.#isLeaving) return { entries: [], expired: 0 };
+    if (this.#isLeaving) return { entries: [], expired: 0, waiting: 0 };
     const entries: ErrorOutboxEntry[] = [];
+    let expired = 0;
+    let waiting = 0;
     try {
-      const expired = await this.transaction<number>((records, answer) => {
+      await this.transaction((records) => {
         const now = Date.now();
-        let expired = 0;
         walk(
           records,
           (row) => {
@@ -232,16 +236,19 @@ export class ErrorOutboxStore {
               return;
             }
             const isFree = row.lease === undefined || row.lease <= now;
-            if (entries.length >= maxClaimed || !isFree || (!isForced && row.next > now)) return;
+            if (entries.length >= maxClaimed || !isFree || (!isForced && row.next > now)) {
+              waiting++;
+              return;
+            }
             this.#unsettled.set(row.id, row);
             const claimed = { ...row, owner, lease: now + leaseMs };
             records.put(claimed);
             entries.push(claimed);
           },
-          () => answer(expired),
+          () => {},
         );
       });
-      return { entries, expired };
+      return { entries, expired, waiting };
     } catch (error) {
       this.#settle(entries);
       throw error;
