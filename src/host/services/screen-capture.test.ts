@@ -74,6 +74,24 @@ test("who chooses nothing, something that is gone, or goes away gets nothing", a
   expect(fake.told("show-screen-picker")).toHaveLength(8);
 });
 
+test("who may not see the screen gets nothing at once, and a later failure takes away no choice", async () => {
+  const { desktopCapturer } = fake.host.toolkit;
+  const getSources = vi.spyOn(desktopCapturer, "getSources");
+  getSources.mockRejectedValue(new Error("Failed to get sources."));
+  const refused = request();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(refused.mock.calls).toEqual([[{}]]);
+  expect(getSources).toHaveBeenCalledTimes(2);
+
+  getSources.mockRestore();
+  const answer = request();
+  await vi.advanceTimersByTimeAsync(0);
+  vi.spyOn(desktopCapturer, "getSources").mockRejectedValue(new Error("too busy"));
+  await vi.advanceTimersByTimeAsync(5000);
+  fake.say("screen-picker-selected", { sourceId: "screen:1:0", audioMode: "none" });
+  expect(answer.mock.calls).toEqual([[{ video: expect.objectContaining({ id: "screen:1:0" }) }]]);
+});
+
 test("a game's window is found by its name and shared without asking, once", async () => {
   expect(await fake.ask("stream-game-source", "Nobody's game")).toEqual({ found: false });
   expect(await fake.ask("stream-game-source", " tidewright ")).toEqual({

@@ -123,7 +123,7 @@ class ScreenCapture {
   #askPage(answer: Answer): void {
     const { toolkit, log } = this.#host;
     const window = liveWindow(this.#host);
-    let current: CaptureSource[] = [];
+    let current: CaptureSource[] | null = null;
     let isOver = false;
     const sendSources = async () => {
       if (!window || window.isDestroyed()) return refuse();
@@ -135,6 +135,8 @@ class ScreenCapture {
         tellPages(this.#host, "show-screen-picker", sources.map(described));
       } catch (error) {
         log("runtime", "error", `Error getting sources: ${error}`);
+        // Nothing to choose from was ever shown, so no choice would come: macOS wants to be asked first.
+        if (!current) refuse();
       }
     };
     const end = () => {
@@ -151,7 +153,7 @@ class ScreenCapture {
     const onSelected = (asker: Asker, selection: unknown) => {
       if (isOver || !isFromPage(this.#host, asker)) return;
       end();
-      void this.#choose(selection, current, answer);
+      void this.#choose(selection, current ?? [], answer);
     };
     const refresh = setInterval(() => void sendSources(), refreshMs);
     toolkit.ipcMain.on("screen-picker-selected", onSelected);
