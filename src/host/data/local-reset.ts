@@ -61,6 +61,23 @@ export async function performLocalReset(
   guard.resetSessionGuard();
 }
 
+/**
+ * Whether a loading page still owes a reset. Yes only once the reminder is gone: a page that empties itself
+ * at every start would be worse.
+ */
+function consumeLocalStorageReset(host: Host): boolean {
+  const marker = storageResetMarkerPath(host);
+  try {
+    if (!existsSync(marker)) return false;
+    rmSync(marker);
+    return true;
+  } catch (error) {
+    const message = `Failed to consume localStorage reset: ${messageOf(error)}`;
+    host.log("runtime", "warn", message);
+    return false;
+  }
+}
+
 /** Empties everything at the user's wish, and lets a loading page ask whether it owes a reset. */
 export function offerLocalReset(host: Host, guard: SessionGuard): void {
   const { toolkit, log } = host;
@@ -70,16 +87,8 @@ export function offerLocalReset(host: Host, guard: SessionGuard): void {
     restartNow(host);
   });
   toolkit.ipcMain.on("consume_local_storage_reset", (question) => {
-    question.returnValue = false;
     // The page asks so early that its frame may still have the address of the last one.
-    if (question.senderFrame?.parent) return;
-    try {
-      if (!existsSync(storageResetMarkerPath(host))) return;
-      // Only once it is gone: a page that empties itself at every start would be worse.
-      rmSync(storageResetMarkerPath(host));
-      question.returnValue = true;
-    } catch (error) {
-      log("runtime", "warn", `Failed to consume localStorage reset: ${messageOf(error)}`);
-    }
+    const isFromFrame = Boolean(question.senderFrame?.parent);
+    question.returnValue = !isFromFrame && consumeLocalStorageReset(host);
   });
 }
