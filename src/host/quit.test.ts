@@ -27,10 +27,13 @@ test("a quit waits for telemetry, but not for ever, and an installer doesn't wai
   expect(preventDefault).toHaveBeenCalledTimes(2);
   expect(end).toHaveBeenCalledTimes(1);
 
+  // The next version runs already, and has marked its own start.
   const other = fakeHost();
-  watchQuit(other.host, null);
+  watchQuit(other.host, guard);
   other.host.installingUpdate = true;
+  other.app.hasSingleInstanceLock.mockReturnValue(false);
   other.app.emit("will-quit", { preventDefault });
   expect(preventDefault).toHaveBeenCalledTimes(2);
+  expect(end).toHaveBeenCalledTimes(1);
   for (const { userData } of [host, other.host]) rmSync(userData, { recursive: true });
 });

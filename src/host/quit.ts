@@ -9,7 +9,7 @@ import type { SessionGuard } from "./data/session-guard";
 const longestDrainMs = 3000;
 
 /** Ends the program with nothing lost. */
-export function watchQuit(host: Host, guard: SessionGuard | null): void {
+export function watchQuit(host: Host, guard: SessionGuard): void {
   const { app, globalShortcut } = host.toolkit;
   let drain: "none" | "running" | "over" = "none";
   app.on("before-quit", () => {
@@ -34,7 +34,8 @@ export function watchQuit(host: Host, guard: SessionGuard | null): void {
     }
     // A second program may end before that, and is refused then.
     if (app.isReady()) globalShortcut.unregisterAll();
-    guard?.endSessionGuard();
+    // Otherwise the run that it watches is another program's: an older one, or the next version.
+    if (app.hasSingleInstanceLock()) guard.endSessionGuard();
   });
 }
 

@@ -38,6 +38,7 @@ export function fakeHost() {
   const app = Object.assign(new EventEmitter(), {
     isPackaged: false,
     isReady: () => true,
+    hasSingleInstanceLock: vi.fn(() => true),
     quit: vi.fn(),
     getPath: (name: string) => join(userData, name),
     getAppPath: () => userData,
