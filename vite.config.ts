@@ -6,6 +6,7 @@ import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import manifest from "./package.json" with { type: "json" };
 import { analytics } from "./scripts/analytics.ts";
+import { browsers } from "./scripts/browsers.ts";
 import { compactSchema } from "./scripts/compact-schema.ts";
 import { desktopPage } from "./scripts/desktop-page.ts";
 import { firstPaint } from "./scripts/first-paint.ts";
@@ -96,7 +97,7 @@ export default defineConfig({
   },
   build: {
     outDir: "dist/page",
-    target: "es2022",
+    target: browsers,
     chunkSizeWarningLimit: 1200,
     modulePreload: { polyfill: false },
   },

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { build, type Plugin } from "vite";
+import { browsers } from "./browsers.ts";
 
 const theme = (name: string) => fileURLToPath(new URL(`../src/ui/theme/${name}`, import.meta.url));
 
@@ -22,7 +23,7 @@ async function script(): Promise<string> {
     logLevel: "warn",
     build: {
       write: false,
-      target: "es2022",
+      target: browsers,
       rolldownOptions: { input: theme("show-stored-theme.ts"), output: { format: "iife" } },
     },
   });

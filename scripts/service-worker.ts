@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build, type Plugin } from "vite";
 import type { KeptFile } from "../src/sw/plan.ts";
+import { browsers } from "./browsers.ts";
 import { DESKTOP_MODE } from "./desktop-page.ts";
 
 const worker = fileURLToPath(new URL("../src/sw/worker.ts", import.meta.url));
@@ -68,7 +69,7 @@ export function serviceWorker(): Plugin {
         build: {
           outDir: dir,
           emptyOutDir: false,
-          target: "es2022",
+          target: browsers,
           rolldownOptions: { input: worker, output: { entryFileNames: "sw.js", format: "iife" } },
         },
       });

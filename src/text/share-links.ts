@@ -35,7 +35,8 @@ export function callLink(secret: string): string | null {
   return shareLink(`/call/${secret}`);
 }
 
-function webUrl(text: string): URL | null {
+/** An address that leads to the web. Safari has learned `URL.canParse` only with 17. */
+export function webUrl(text: string): URL | null {
   try {
     const url = new URL(text);
     return /^https?:$/.test(url.protocol) ? url : null;

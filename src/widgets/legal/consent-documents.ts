@@ -1,4 +1,5 @@
 import type { ConsentDocument } from "@/identity/api/config-api";
+import { webUrl } from "@/text/share-links";
 
 /** A document that can be named to the service. */
 export type NamedDocument = ConsentDocument & { key: string; version: string };
@@ -38,6 +39,4 @@ export const findConsentDoc = (
 /** Names a document with its version in a form. */
 export const consentDocKey = ({ key, version }: NamedDocument): string => `${key}@${version}`;
 
-export function isHttpUrl(text: string): boolean {
-  return URL.canParse(text) && /^https?:$/.test(new URL(text).protocol);
-}
+export const isHttpUrl = (text: string): boolean => webUrl(text) !== null;

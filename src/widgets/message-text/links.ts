@@ -2,7 +2,7 @@ import type { MouseEvent } from "react";
 import { translate } from "@/i18n/i18n";
 import { openJoinSecret } from "@/shell/links/join-secret";
 import { openParsedLink } from "@/shell/links/open-link";
-import { parseJoinLink, percentDecoded } from "@/text/share-links";
+import { parseJoinLink, percentDecoded, webUrl } from "@/text/share-links";
 
 const allowedSchemes = ["http:", "https:", "mailto:", "tel:"];
 
@@ -42,8 +42,8 @@ const withoutWww = (name: string) => name.replace(/^www\./, "");
 
 /** The host that an address leads to, in the one spelling that letters of any alphabet have there. */
 function hostOf(address: string): string | null {
-  const url = address.startsWith("http") ? address : `https://${address}`;
-  return URL.canParse(url) ? withoutWww(new URL(url).hostname) : null;
+  const url = webUrl(address.startsWith("http") ? address : `https://${address}`);
+  return url && withoutWww(url.hostname);
 }
 
 /** The place in the app that a link leads to. */
