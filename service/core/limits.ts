@@ -10,7 +10,7 @@ export const roomFor = {
   /** Entries. */
   list: 1000,
   bytes: 1024,
-  /** The whole request. A subscription to all streams of 5,000 chats takes two thirds of it. */
+  /** The whole request. Only a page's subscription to all of its streams may be longer. */
   request: 1024 * 1024,
 } as const;
 

@@ -7,9 +7,6 @@ function busy(ms: number): void {
   while (performance.now() < end);
 }
 
-const allDone = (turns: Turns, ...people: string[]) =>
-  expect.poll(() => people.every((person) => turns.waiting(person) === 0)).toBe(true);
-
 test("what one person asks for is done at once and in order, until others have a turn", async () => {
   const turns = new Turns();
   const done: string[] = [];
@@ -23,8 +20,7 @@ test("what one person asks for is done at once and in order, until others have a
   for (let count = 1; count <= 4; count++) ask("tom", `long ${count}`, 10);
   ask("anna", "hello", 0);
   expect(done).toEqual(["quick", "long 1", "hello"]);
-  await allDone(turns, "tom");
-  expect(done.slice(3)).toEqual(["long 2", "long 3", "long 4"]);
+  await expect.poll(() => done.slice(3)).toEqual(["long 2", "long 3", "long 4"]);
 });
 
 test("long work goes on in steps beside everything else", async () => {

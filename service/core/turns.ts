@@ -51,11 +51,6 @@ export class Turns {
     });
   }
 
-  /** How much of this person's work waits. */
-  waiting(person: Who): number {
-    return this.#lines.get(person)?.waiting.length ?? 0;
-  }
-
   /** Forgets whatever waits, for good. */
   stop(): void {
     this.#isStopped = true;

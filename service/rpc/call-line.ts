@@ -12,11 +12,18 @@ type FrameFields = Omit<MessageInitShape<typeof FrameSchema>, "streamId" | "$typ
 /** What the service may write to one call: messages and credit, then exactly one end. */
 export class CallLine {
   readonly #write: (frame: FrameFields) => void;
+  readonly #isFull: () => boolean;
   readonly #onEnd: (() => void)[] = [];
   #isOver = false;
 
-  constructor(write: (frame: FrameFields) => void) {
+  constructor(write: (frame: FrameFields) => void, isFull: () => boolean) {
     this.#write = write;
+    this.#isFull = isFull;
+  }
+
+  /** So much waits to be sent already that whatever can wait should. */
+  get isFull(): boolean {
+    return this.#isFull();
   }
 
   /** Leads the first message. */

@@ -1,4 +1,8 @@
-import { SyncRequestSchema, SyncService } from "@proto/ulmera/v1/events/service_pb";
+import {
+  type SyncRequest,
+  SyncRequestSchema,
+  SyncService,
+} from "@proto/ulmera/v1/events/service_pb";
 import type { Frame } from "@proto/wsproto/transport/v1/transport_pb";
 import { CreditedSender, CreditReturner } from "@/wire/flow-control";
 import { methodPath } from "@/wire/frames";
@@ -10,6 +14,7 @@ import type { SyncHub } from "../sync/hub";
 import type { SyncStream } from "../sync/sync-stream";
 import type { CallLine } from "./call-line";
 import type { Answer, Gate } from "./gate";
+import { inParts } from "./long-subscription";
 import { packed, WORTH_PACKING } from "./packing";
 import { readRequest } from "./requests";
 
@@ -23,8 +28,10 @@ export type RpcService = {
 
 /** The receiving end of one call. */
 export type OpenCall = {
-  message(payload: Uint8Array): void;
+  /** A promise when the answer takes longer: done once it was given. */
+  message(payload: Uint8Array): Promise<void> | undefined;
   halfClose(): void;
+  /** Also of nothing, when a line that was full has room again. */
   grant(bytes: number): void;
 };
 
@@ -81,7 +88,7 @@ class UnaryCall implements OpenCall {
     this.#pack = pack;
   }
 
-  message(request: Uint8Array): void {
+  message(request: Uint8Array): Promise<void> | undefined {
     if (this.#hasRequest) {
       this.#line.fail(invalid("only one request is taken"));
       return;
@@ -89,12 +96,8 @@ class UnaryCall implements OpenCall {
     this.#hasRequest = true;
     try {
       const answer = this.#run(request);
-      if (answer instanceof Promise) {
-        answer.then(
-          (waited) => this.#answer(waited),
-          (error) => this.#line.fail(error),
-        );
-      } else this.#answer(answer);
+      if (answer instanceof Promise || this.#isPacked(answer)) return this.#answerLater(answer);
+      this.#send(answer);
     } catch (error) {
       this.#line.fail(error);
     }
@@ -107,16 +110,21 @@ class UnaryCall implements OpenCall {
   /** One answer always fits into the credit that a call begins with. */
   grant(): void {}
 
-  #answer(answer: Uint8Array): void {
-    if (this.#pack && answer.length >= WORTH_PACKING) {
-      this.#pack(answer).then(
-        (packed) => {
-          this.#line.head({ [PACKING_HEADER]: PACKING });
-          this.#send(packed);
-        },
-        (error) => this.#line.fail(error),
-      );
-    } else this.#send(answer);
+  #isPacked(answer: Uint8Array): boolean {
+    return this.#pack !== null && answer.length >= WORTH_PACKING;
+  }
+
+  async #answerLater(waited: Answer): Promise<void> {
+    try {
+      const answer = await waited;
+      if (this.#pack && this.#isPacked(answer)) {
+        const packed = await this.#pack(answer);
+        this.#line.head({ [PACKING_HEADER]: PACKING });
+        this.#send(packed);
+      } else this.#send(answer);
+    } catch (error) {
+      this.#line.fail(error);
+    }
   }
 
   #send(payload: Uint8Array): void {
@@ -142,7 +150,7 @@ class SyncCall implements OpenCall {
     this.#returner = new CreditReturner((bytes) => line.grant(bytes));
     const stream = hub.open(caller, {
       get credit() {
-        return sender.credit;
+        return line.isFull ? 0 : sender.credit;
       },
       send: (message) => sender.send(message),
       fail: (error) => line.fail(error),
@@ -151,14 +159,18 @@ class SyncCall implements OpenCall {
     line.onEnd(() => hub.close(stream));
   }
 
-  message(payload: Uint8Array): void {
+  message(payload: Uint8Array): undefined {
     this.#returner.read(payload.length);
     try {
-      const request = readRequest(SyncRequestSchema, payload);
-      this.#stream.receive(this.#gate ? this.#gate.change(request, this.#caller) : request);
+      this.#stream.receive(...inParts(payload).map((part) => () => this.#read(part)));
     } catch (error) {
       this.#line.fail(error);
     }
+  }
+
+  #read(payload: Uint8Array): SyncRequest {
+    const request = readRequest(SyncRequestSchema, payload);
+    return this.#gate ? this.#gate.change(request, this.#caller) : request;
   }
 
   halfClose(): void {

@@ -13,10 +13,15 @@ import {
 } from "@proto/ulmera/v1/events/service_pb";
 import { BotService } from "@proto/ulmera/v1/rpc/bot_pb";
 import { ChatService } from "@proto/ulmera/v1/rpc/chat_pb";
+import { HistoryDirection, TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { type Frame, type FrameSchema, Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { decodeFrame, encodeFrame, methodPath, WSRPC_SUBPROTOCOL } from "@/wire/frames";
+import { timelineStream, toStreamKey } from "@/wire/ids";
+import { idText } from "../core/ids";
+import { postMessage } from "../messages/post";
+import { Scene } from "../messages/test-scene";
 import { startTestService, type TestService, type TestUser } from "../testing";
 
 let service: TestService;
@@ -153,6 +158,71 @@ test("frames that break the rules, and calls that were given up, get no answer",
   send({ streamId: 5, kind: Kind.MSG });
   await ended(5);
   expect(frames.map(({ streamId }) => streamId)).toEqual([3, 3, 5, 5]);
+});
+
+test("who opens calls and leaves them open gets no more than a page could need", async () => {
+  const { open, send, ended } = await connect();
+  const most = 5000;
+  for (let index = 0; index <= most; index++) open(2 * index + 1, getUserState);
+  const refused = 2 * most + 1;
+  expect((await ended(refused)).map(({ status }) => status?.code)).toEqual([8]);
+  send({ streamId: 1, kind: Kind.RST });
+  open(refused + 2, getUserState);
+  send({ streamId: refused + 2, kind: Kind.MSG });
+  expect((await ended(refused + 2)).at(-1)?.status).toBeUndefined();
+});
+
+test("whoever reads no answers gets no more of them, and the rest once they read again", async () => {
+  const { timelineId } = new Scene(service).chat([anna]);
+  const text = "x".repeat(32_768);
+  service.engine.transact((tx) => {
+    for (let index = 0; index < 100; index++) {
+      postMessage(tx, idText(timelineId), anna.id, { text: { text } });
+    }
+  });
+  const { getHistory } = TimelineService.method;
+  const { socket, open, send, ended } = await connect();
+  socket.pause();
+  const request = create(getHistory.input, {
+    timelineId,
+    direction: HistoryDirection.BEFORE,
+    limit: 100,
+  });
+  const [count, payload] = [40, toBinary(getHistory.input, request)];
+  for (let index = 0; index < count; index++) {
+    open(2 * index + 1, getHistory);
+    send({ streamId: 2 * index + 1, kind: Kind.MSG, payload });
+  }
+  const calls = () => service.calls(getHistory).length;
+  await vi.waitFor(() => expect(calls()).toBeGreaterThan(0));
+  // Somebody else is answered meanwhile, also when it could have gone on for long.
+  for (let index = 0; index < 20; index++) {
+    const other = await connect();
+    other.open(1, getUserState);
+    other.send({ streamId: 1, kind: Kind.MSG });
+    await other.ended(1);
+  }
+  expect(calls()).toBeLessThan(count / 2);
+  socket.resume();
+  await ended(2 * count - 1);
+  expect(calls()).toBe(count);
+});
+
+test("a page hears of its chats when it has tens of thousands of them", async () => {
+  const { timelineId } = new Scene(service).chat([anna]);
+  const { open, send, frames } = await connect();
+  const streams = Array(60_000).fill({ stream: toStreamKey(timelineStream(idText(timelineId))) });
+  const subscribe = { kind: { case: "subscribe", value: { streams } } } as const;
+  open(1, sync);
+  const payload = toBinary(SyncRequestSchema, create(SyncRequestSchema, subscribe));
+  send({ streamId: 1, kind: Kind.MSG, payload });
+  service.engine.transact((tx) => {
+    postMessage(tx, idText(timelineId), anna.id, { text: { text: "hello" } });
+  });
+  await vi.waitFor(() => {
+    const [message] = frames.filter(({ kind }) => kind === Kind.MSG);
+    expect(Buffer.from(message?.payload ?? []).includes("hello")).toBe(true);
+  });
 });
 
 test("a fault of the service ends the call with 13 and goes to the console", async () => {

@@ -1,6 +1,12 @@
-import { create, type DescMessage, type MessageInitShape, toBinary } from "@bufbuild/protobuf";
+import {
+  create,
+  type DescMessage,
+  fromBinary,
+  type MessageInitShape,
+  toBinary,
+} from "@bufbuild/protobuf";
 import { UuidSchema } from "@proto/ulmera/v1/domain/uuid_pb";
-import { SyncRequestSchema } from "@proto/ulmera/v1/events/service_pb";
+import { SyncRequest_SubscribeSchema, SyncRequestSchema } from "@proto/ulmera/v1/events/service_pb";
 import {
   UpdateChatRequestSchema,
   UpdateChatUserSettingsRequestSchema,
@@ -18,6 +24,7 @@ import {
 } from "@proto/ulmera/v1/rpc/user_pb";
 import { expect, test } from "vitest";
 import { randomUuid, timelineStream, toStreamKey, uuidFromString } from "@/wire/ids";
+import { inParts } from "./long-subscription";
 import { readRequest } from "./requests";
 
 type Request = { schema: DescMessage; payload: Uint8Array };
@@ -44,10 +51,6 @@ test.each<[string, Request]>([
   ["accents as languages have them", request(SendMessageRequestSchema, text(50, "ệ́ ส์ नि "))],
   ["emojis", request(SendMessageRequestSchema, text(50, "👩‍👩‍👧❤️🏴󠁧󠁢󠁥󠁮󠁧󠁿"))],
   ["for ever", request(UpdateChatUserSettingsRequestSchema, { mutedUntilMs: FOR_EVER })],
-  [
-    "all streams of 5,000 chats",
-    request(SyncRequestSchema, { kind: { case: "subscribe", value: streams(15_000) } }),
-  ],
   ["settings", request(UpdateSettingsRequestSchema, { app: new Uint8Array(200_000) })],
   [
     "numbers that lie together, and none",
@@ -70,10 +73,6 @@ test.each<[string, Request]>([
     request(GetUsersRequestSchema, { userIds: Array.from({ length: 1001 }, id) }),
   ],
   ["msg_ids: more than", request(DeleteMessageRequestSchema, { msgIds: Array(1001).fill(1n) })],
-  [
-    "streams: more than",
-    request(SyncRequestSchema, { kind: { case: "subscribe", value: streams(20_001) } }),
-  ],
   ["from_ms: no such time", request(GetAgendaRequestSchema, { fromMs: 9n * 10n ** 15n })],
   ["app: more than", request(UpdateSettingsRequestSchema, { app: new Uint8Array(300_000) })],
   ["join_policy: no such value", request(UpdateChatRequestSchema, { joinPolicy: noSuchValue })],
@@ -92,6 +91,29 @@ test.each<[string, Request]>([
   ["can't be read", { schema: SendMessageRequestSchema, payload: Uint8Array.of(26, 9, 10) }],
 ])("refused: %s", (reason, sent) => {
   expect(() => read(sent)).toThrow(reason);
+});
+
+test("only a subscription is long, and comes in parts with all of its streams", () => {
+  const subscribe = (count: number) =>
+    request(SyncRequestSchema, { kind: { case: "subscribe", value: streams(count) } }).payload;
+  const streamsOf = (payload: Uint8Array) =>
+    inParts(payload).flatMap((part) => {
+      const { kind } = readRequest(SyncRequestSchema, part);
+      return kind.case === "subscribe" ? kind.value.streams : [];
+    });
+  const long = subscribe(100_000);
+  const whole = fromBinary(SyncRequestSchema, long).kind.value;
+  expect(create(SyncRequest_SubscribeSchema, { streams: streamsOf(long) })).toEqual(whole);
+  expect([0, 1, 1001].map((count) => streamsOf(subscribe(count)).length)).toEqual([0, 1, 1001]);
+  expect(() => inParts(subscribe(100_001))).toThrow("streams: more than 100000");
+  expect(() => inParts(subscribe(2000).subarray(0, -5))).not.toThrow();
+  const wrong = long.slice();
+  wrong.fill(255, -20);
+  expect(() => streamsOf(wrong)).toThrow("can't be read");
+  const keys = streams(30_000).streams.map(({ stream }) => stream);
+  const unsubscribe = { case: "unsubscribe", value: { streams: keys } } as const;
+  const other = request(SyncRequestSchema, { kind: unsubscribe });
+  expect(() => streamsOf(other.payload)).toThrow("more than 20000");
 });
 
 test("what the schema doesn't know is left out", () => {

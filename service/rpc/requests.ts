@@ -12,7 +12,6 @@ import { FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { UuidSchema } from "@proto/ulmera/v1/domain/uuid_pb";
 import {
   SyncRequest_PresenceSubscribeSchema,
-  SyncRequest_SubscribeSchema,
   SyncRequest_UnsubscribeSchema,
 } from "@proto/ulmera/v1/events/service_pb";
 import { SubmitFeedbackRequestSchema } from "@proto/ulmera/v1/feedback/service_pb";
@@ -37,7 +36,6 @@ const larger = new Map<DescField, number>([
   [UpdateSettingsRequestSchema.field.app, 262_144],
   [UpsertFolderRequestSchema.field.chatIds, STREAMS],
   [CommitBotCursorsRequestSchema.field.cursors, STREAMS],
-  [SyncRequest_SubscribeSchema.field.streams, STREAMS],
   [SyncRequest_UnsubscribeSchema.field.streams, STREAMS],
   // Too many people have an answer of their own.
   [SyncRequest_PresenceSubscribeSchema.field.userIds, STREAMS],
@@ -69,9 +67,13 @@ export function readRequest<Schema extends DescMessage>(
     lookThrough(checkOf(schema), new BinaryReader(payload), payload.length);
     return fromBinary(schema, payload, { readUnknownFields: false });
   } catch (error) {
-    throw error instanceof Refusal ? error : invalid("the request can't be read");
+    throw unreadable(error);
   }
 }
+
+/** What the sender hears of it when reading their request failed. */
+export const unreadable = (error: unknown): Refusal =>
+  error instanceof Refusal ? error : invalid("the request can't be read");
 
 function lookThrough(check: MessageCheck, reader: BinaryReader, length: number): void {
   const end = reader.pos + length;

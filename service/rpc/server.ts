@@ -8,6 +8,8 @@ import { Connection } from "./connection";
 
 const PING_MS = 30_000;
 const MAX_MISSED_PINGS = 2;
+/** So long something may wait to be sent while nothing moves. */
+const STUCK_MS = 90_000;
 const MAX_MESSAGE_BYTES = 16_777_216;
 
 /** Takes the clients' sockets at `/ws`. */
@@ -36,6 +38,7 @@ export class RpcServer {
       this.#missedPings.set(client, 0);
       client.on("pong", () => this.#missedPings.set(client, 0));
       client.on("close", () => this.#missedPings.delete(client));
+      request.socket.setTimeout(STUCK_MS, () => client.terminate());
       new Connection(client, this.#service, originOf(request));
     });
   }
@@ -56,6 +59,8 @@ export class RpcServer {
 
   #ping(): void {
     for (const [client, missed] of this.#missedPings) {
+      // On a slow line a ping would wait behind megabytes, and its answer would come too late.
+      if (client.bufferedAmount > 0) continue;
       if (missed >= MAX_MISSED_PINGS) client.terminate();
       else {
         this.#missedPings.set(client, missed + 1);

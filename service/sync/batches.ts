@@ -4,6 +4,7 @@ import { idText } from "../core/ids";
 
 const MAX_EVENTS = 100;
 const MAX_BYTES = 65_536;
+const SOME = 10;
 
 export type Batch = {
   events: { seq: bigint; event: SyncEvent }[];
@@ -20,7 +21,7 @@ export function readBatch(
 ): Batch {
   const batch: Batch = { events: [], position: after };
   let bytes = 0;
-  for (const logged of log.read(stream, after, MAX_EVENTS)) {
+  for (const logged of eventsAfter(log, stream, after)) {
     const { seq, size, event } = logged;
     if (isFor(logged)) {
       bytes += size;
@@ -30,6 +31,16 @@ export function readBatch(
     batch.position = seq;
   }
   return batch;
+}
+
+/** Read some at a time: two long ones may be enough. */
+function* eventsAfter(log: EventLog, stream: string, after: number): Generator<LoggedEvent> {
+  for (let read = 0; read < MAX_EVENTS; read += SOME) {
+    const some = log.read(stream, after, SOME);
+    yield* some;
+    if (some.length < SOME) return;
+    after = some.at(-1)?.seq ?? after;
+  }
 }
 
 /** Whether the event is a message that counts as unread for the reader. */

@@ -3,11 +3,14 @@ import type { EphemeralEventSchema } from "@proto/ulmera/v1/events/ephemeral_pb"
 import { callsShownTo } from "../calls/outsiders";
 import type { Engine, Hub } from "../core/engine";
 import type { Caller } from "../core/methods";
-import { refuse } from "../core/refusals";
+import { refuse, tooOften } from "../core/refusals";
 import type { EphemeralTo, Outcome } from "../core/transaction";
 import { Cursors } from "./cursors";
 import { Presences } from "./presences";
 import { type Outlet, SyncStream } from "./sync-stream";
+
+/** `Sync` calls of one person: a page has one, and lines that died leave theirs for a while. */
+const MOST_STREAMS = 100;
 
 /** All open `Sync` calls: takes what transactions have to tell to the people concerned. */
 export class SyncHub implements Hub {
@@ -26,8 +29,11 @@ export class SyncHub implements Hub {
       stream.pass(event);
     }
     const others = this.#streams.get(caller.userId);
-    if (others) others.add(stream);
-    else {
+    if (others) {
+      const [oldest] = others;
+      if (others.size >= MOST_STREAMS) oldest?.fail(tooOften(1));
+      others.add(stream);
+    } else {
       this.#streams.set(caller.userId, new Set([stream]));
       this.presences.arrived(caller.userId);
     }

@@ -14,6 +14,7 @@ import { chatOfTimeline, isMember, mayRead, rightsOf } from "../chats/access";
 import type { LoggedEvent } from "../core/event-log";
 import { idText } from "../core/ids";
 import type { Caller } from "../core/methods";
+import { tooOften } from "../core/refusals";
 import { type Transaction, timelineLog } from "../core/transaction";
 import { readStateOf, tellReadState } from "../messages/read-state";
 import { type Batch, isMessageOfAnother, readBatch } from "./batches";
@@ -23,13 +24,16 @@ import { PresenceFocus } from "./presence-focus";
 
 /** People whose presence one stream may watch. */
 const MAX_FOCUS = 200;
-/** Streams that are looked up, and messages that are sent, before others are served. */
-const STREAMS = 1000;
+/** Messages that are sent before others are served. */
 const MESSAGES = 300;
+/** Requests that wait for their turn; the longest subscription comes as a hundred of them. */
+const MOST_RECEIVED = 300;
+/** What waits for credit, as when none of a page's cursors is good any more. */
+const MOST_NOTES = 100_000;
 
 /** The call that a stream answers. */
 export type Outlet = {
-  /** Bytes that may still be sent; a message goes out whole while this is above 0. */
+  /** Bytes that may be sent now; a message goes out whole while this is above 0. */
   readonly credit: number;
   send(message: Uint8Array): void;
   /** Ends the call with a refusal, or with what a bug looks like from outside. */
@@ -78,8 +82,7 @@ export class SyncStream {
   readonly #miscounted = new Set<string>();
   /** The person was shut out of these, and isn't told yet. */
   readonly #lost: StreamRef[] = [];
-  /** Requests, or parts of them, that wait for their turn. */
-  readonly #received: (() => void)[] = [];
+  readonly #received: (() => SyncRequest)[] = [];
   #isReceiving = false;
   /** What stands in no log and waits for credit. */
   readonly #notes: Response[] = [];
@@ -94,31 +97,24 @@ export class SyncStream {
     this.#outlet = outlet;
   }
 
-  /** A page asks for thousands of streams at once: they are looked up some at a time, and in turns. */
-  receive({ kind }: SyncRequest): void {
-    const { engine } = this.#hub;
-    switch (kind.case) {
-      case "subscribe": {
-        const { streams } = kind.value;
-        for (let start = 0; start < streams.length; start += STREAMS) {
-          const some = streams.slice(start, start + STREAMS);
-          this.#received.push(() => engine.look((tx) => this.#subscribe(tx, some)));
-        }
-        break;
-      }
-      case "unsubscribe":
-        this.#received.push(() => this.#unsubscribe(kind.value.streams));
-        break;
-      case "presenceSubscribe":
-        this.#received.push(() => this.#watch(kind.value.userIds));
-        break;
+  /**
+   * Takes one request, or the parts of a long one: a page asks for thousands of streams at once, and they
+   * are read and looked up some at a time, in turns.
+   */
+  receive(...parts: (() => SyncRequest)[]): void {
+    const isTooMuch = this.#received.length >= MOST_RECEIVED || this.#notes.length >= MOST_NOTES;
+    if (isTooMuch) {
+      this.fail(tooOften(1));
+      return;
     }
+    this.#received.push(...parts);
     if (!this.#isReceiving) this.#receiveNext();
   }
 
   #receiveNext(): void {
     try {
-      this.#received.shift()?.();
+      const request = this.#received.shift()?.();
+      if (request) this.#take(request);
     } catch (error) {
       this.fail(error);
       return;
@@ -126,6 +122,13 @@ export class SyncStream {
     this.#isReceiving = this.#received.length > 0;
     if (this.#isReceiving) this.#later(() => this.#receiveNext());
     else this.sendWaiting();
+  }
+
+  #take({ kind }: SyncRequest): void {
+    if (kind.case === "subscribe") {
+      this.#hub.engine.look((tx) => this.#subscribe(tx, kind.value.streams));
+    } else if (kind.case === "unsubscribe") this.#unsubscribe(kind.value.streams);
+    else if (kind.case === "presenceSubscribe") this.#watch(kind.value.userIds);
   }
 
   /** In the person's turn, unless the call is over by then. */

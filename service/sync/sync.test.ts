@@ -48,6 +48,15 @@ function write(count: number, text = "…"): void {
   });
 }
 
+test("of a person's many streams the newest goes on", async () => {
+  const readers = Array.from({ length: 101 }, () => new TestReader(service, anna));
+  expect(readers.map(({ error }) => error !== undefined)).toEqual([
+    true,
+    ...Array(100).fill(false),
+  ]);
+  for (const reader of readers) reader.close();
+});
+
 test("readers get one transaction as timeline, chat, user, and get it once", async () => {
   const reader = await follow(oleg);
   expect(reader.take()).toEqual([]);

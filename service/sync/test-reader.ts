@@ -47,7 +47,7 @@ export class TestReader {
   }
 
   ask(kind: Request): void {
-    this.#stream.receive(create(SyncRequestSchema, { kind }));
+    this.#stream.receive(() => create(SyncRequestSchema, { kind }));
   }
 
   /** A stream that comes without a cursor is read from its start. */
