@@ -5,6 +5,16 @@ import { occurrences, readRule } from "./recurrence";
 const at = (text: string) => Date.parse(text);
 const year = (text: string) => [at(text), at(text) + 365 * dayMs] as const;
 
+test("a series that never takes place again is given up soon, however far somebody looks", () => {
+  const rules = ["FREQ=DAILY", "FREQ=WEEKLY", "FREQ=MONTHLY", "FREQ=YEARLY"];
+  for (const rule of [...rules, ...rules, ...rules]) {
+    const rrule = `${rule};COUNT=9999;BYMONTH=2;BYMONTHDAY=30`;
+    const series = { startsAtMs: 0n, rrule, timezone: "UTC" };
+    const from = at("9000-01-01");
+    expect([...occurrences(series, from, from + 1e10)]).toEqual([]);
+  }
+});
+
 /** The first occurrences after a moment, as the clock of the zone shows them. */
 function shown(start: string, rrule: string, timezone: string, from = start, most = 5): string[] {
   const series = { startsAtMs: BigInt(at(start)), rrule, timezone };

@@ -181,7 +181,21 @@ function daysOf(rule: Rule, [from, to]: [Day, Day]): Day[] {
   );
 }
 
-const longestPeriod = { DAILY: 1, WEEKLY: 7, MONTHLY: 31, YEARLY: 366 } as const;
+/** The number of the rule's period in which a day lies, or of the one before. */
+function periodBefore({ frequency, interval }: Rule, first: Day, day: Day): number {
+  const [begun, now] = [partsOf(first), partsOf(day)];
+  const years = now.year - begun.year;
+  const passed = {
+    DAILY: day - first,
+    WEEKLY: (day - first) / 7,
+    MONTHLY: 12 * years + now.month - begun.month,
+    YEARLY: years,
+  };
+  return Math.max(0, Math.floor(passed[frequency] / interval) - 1);
+}
+
+/** After 400 years the calendar repeats itself: what hasn't come by then never does. */
+const CYCLE: Day = 146_097;
 
 /**
  * The days on which a series takes place, as far as they lie in a range. The first one always counts,
@@ -190,14 +204,14 @@ const longestPeriod = { DAILY: 1, WEEKLY: 7, MONTHLY: 31, YEARLY: 366 } as const
 function* seriesDays(rule: Rule, first: Day, from: Day, last: Day): Generator<Day> {
   yield first;
   const whole = completed(rule, first);
-  const { count, interval, frequency } = rule;
-  let left = count === 0 ? Number.POSITIVE_INFINITY : count - 1;
+  const isCounted = rule.count > 0;
+  let left = isCounted ? rule.count - 1 : Number.POSITIVE_INFINITY;
   // Nobody walks through the years of an old series, unless its days have to be counted.
-  const periodsBefore = Math.floor((from - first) / (longestPeriod[frequency] * interval)) - 1;
-  for (let index = count === 0 ? Math.max(0, periodsBefore) : 0; ; index++) {
+  const end = isCounted ? Math.min(last, first + CYCLE) : last;
+  for (let index = isCounted ? 0 : periodBefore(rule, first, from); ; index++) {
     const span = period(whole, first, index);
     // Beyond the calendar there are no days, and nothing that could be compared.
-    if (!(span[0] <= last)) return;
+    if (!(span[0] <= end)) return;
     for (const day of daysOf(whole, span)) {
       if (day <= first) continue;
       if (left-- <= 0) return;
