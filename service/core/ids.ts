@@ -34,6 +34,12 @@ export class IdSource {
   }
 }
 
+/** What all ids from a moment on lie behind, as text. */
+export function beginningOfIds(fromMs: number): string {
+  const digits = fromMs.toString(16).padStart(12, "0");
+  return `${digits.slice(0, 8)}-${digits.slice(8)}`;
+}
+
 /** The text of an id that must be there; empty for none. */
 export const idText = (id: Uuid | undefined): string => uuidToString(id) ?? "";
 

@@ -25,5 +25,9 @@ test("feedback of a sensible length is kept, with the files that its sender may 
   ] as const) {
     expect(await outcomeOf(submit(text, fields))).toBe("validation");
   }
+  for (let count = 1; count < 20; count++) await submit("And another thing");
+  expect(await outcomeOf(submit("One last thing"))).toBe("rateLimit");
+  service.clock.advance(60 * 60_000);
+  await submit("There is more to say");
   await service.stop();
 });

@@ -5,11 +5,12 @@ import {
   SubmitFeedbackRequestSchema,
 } from "@proto/ulmera/v1/feedback/service_pb";
 import type { Engine } from "../core/engine";
-import { idOf } from "../core/ids";
+import { beginningOfIds, idOf } from "../core/ids";
 import type { Handlers } from "../core/methods";
-import { invalid } from "../core/refusals";
+import { invalid, tooOften } from "../core/refusals";
 import { shortened } from "../core/shortened";
 import { plainLine } from "../core/texts";
+import type { Transaction } from "../core/transaction";
 import { requireFile } from "../records/file-refs";
 
 /** What people have written to those who make this. `request` is all that they sent. */
@@ -22,6 +23,19 @@ const SHORTEST = 10;
 const LONGEST = 4000;
 const MOST_ATTACHMENTS = 3;
 const LONGEST_CONTEXT = 65_536;
+const MOST_IN_AN_HOUR = 20;
+const HOUR_MS = 60 * 60_000;
+
+/** All of it is kept. */
+function refuseTooMuch({ database, now }: Transaction, userId: string): void {
+  const [first, ...more] = database.all<{ createdAtMs: number }>(
+    "SELECT createdAtMs FROM feedback WHERE id > ? AND user = ? ORDER BY id",
+    beginningOfIds(now - HOUR_MS),
+    userId,
+  );
+  if (!first || more.length + 1 < MOST_IN_AN_HOUR) return;
+  throw tooOften(Math.ceil((first.createdAtMs + HOUR_MS - now) / 1000));
+}
 
 export const feedbackMethods = (engine: Engine): Handlers<typeof FeedbackService> => ({
   submitFeedback({ tx, me }, request) {
@@ -34,6 +48,7 @@ export const feedbackMethods = (engine: Engine): Handlers<typeof FeedbackService
     if (contextJson.length > LONGEST_CONTEXT) throw invalid("the context is too long");
     if (attachments.length > MOST_ATTACHMENTS) throw invalid("too many attachments");
     for (const attachment of attachments) requireFile(tx, attachment);
+    refuseTooMuch(tx, me);
     const id = tx.newId();
     tx.database.run(
       "INSERT INTO feedback (id, user, request, createdAtMs) VALUES (?, ?, ?, ?)",
