@@ -1,7 +1,7 @@
 import { type BrowserContextOptions, expect } from "@playwright/test";
 import { startTestService, type TestService } from "../service/testing";
 import type { TextKey } from "../src/i18n/keys";
-import { desktop, phone } from "./testing/app-page";
+import { desktop, openSignedIn, phone } from "./testing/app-page";
 import { dictionary } from "./testing/dictionary";
 import { test } from "./testing/test";
 
@@ -101,5 +101,57 @@ for (const [name, options, texts] of newcomers) {
     await signOut();
     await signIn("never forgotten");
     await isHome();
+  });
+}
+
+/** A sign-in that somebody began elsewhere: the address that its mail brings. */
+async function mailedLink(email: string): Promise<string> {
+  const start = {
+    kind: "signin",
+    method: "magic_link",
+    email,
+    redirect_to: `${service.url}#/flow`,
+  };
+  await fetch(`${service.url}v1/auth/flow`, { method: "POST", body: JSON.stringify(start) });
+  return service.identity.mailbox(email)[0]?.link ?? "";
+}
+
+for (const [name, options, texts] of newcomers) {
+  test(`a stranger's link takes nobody into another account unasked, ${name}`, async ({
+    browser,
+  }) => {
+    const [anna, oleg] = [
+      await service.createUser({ name: "Anna", handle: "anna" }),
+      await service.createUser({ name: "Oleg", handle: "oleg" }),
+    ];
+    const page = await (await browser.newContext(options)).newPage();
+    await openSignedIn(page, service, anna);
+    const userId = () =>
+      page.evaluate(() => JSON.parse(localStorage.getItem("iam.session") ?? "null")?.user.id);
+    const question = page.getByRole("dialog", { name: texts["ulmera.flow.otherAccount.title"] });
+    const answer = (key: TextKey) => question.getByRole("button", { name: texts[key] }).click();
+    const chats = page.getByRole("region", { name: "Ulmera" });
+    await expect(chats).toBeAttached();
+
+    await page.goto(await mailedLink(anna.email));
+    await expect(chats).toBeAttached();
+    await expect(page).toHaveURL(/#\/app/);
+    await expect(question).toHaveCount(0);
+
+    const link = await mailedLink(oleg.email);
+    await page.goto(link);
+    await expect(question).toContainText("Anna (anna@ulmera.test)");
+    await expect(question).toContainText("Oleg (o•••@ulmera.test)");
+    expect(page.url()).not.toContain("token");
+    await answer("ulmera.flow.otherAccount.cancel");
+    await expect(question).toHaveCount(0);
+    expect(await userId()).toBe(anna.id);
+
+    // What was refused here is still good.
+    await page.goto(link);
+    await answer("ulmera.flow.otherAccount.confirm");
+    await expect.poll(userId).toBe(oleg.id);
+    await expect(page).toHaveURL(/#\/app/);
+    await expect(chats).toBeAttached();
   });
 }

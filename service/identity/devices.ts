@@ -16,6 +16,8 @@ export const deviceLayout = `
   CREATE INDEX devices_of_account ON devices (account);
 `;
 
+const MOST_DEVICES = 200;
+
 type DeviceRow = {
   id: string;
   account: string;
@@ -103,6 +105,13 @@ function registerDevice(tx: Transaction, ask: Ask) {
     tx.now,
   );
   tx.database.run("UPDATE sessions SET device = ? WHERE id = ?", id, ask.sessionId);
+  // Those that nobody has used for longest are forgotten.
+  tx.database.run(
+    `DELETE FROM devices WHERE id IN
+      (SELECT id FROM devices WHERE account = ? ORDER BY seenAtMs DESC, id DESC LIMIT -1 OFFSET ?)`,
+    ask.me,
+    MOST_DEVICES,
+  );
   return { id, device_token: token };
 }
 

@@ -91,6 +91,16 @@ const errors = {
     "Слишком много попыток. Попробуйте через несколько минут.",
     "Too many attempts. Try again in a few minutes.",
   ],
+  wait_for_support: [
+    429,
+    "Вы уже много написали. Дождитесь ответа поддержки.",
+    "You have written a lot already. Wait for an answer from support.",
+  ],
+  busy: [
+    429,
+    "Сейчас входит слишком много людей. Попробуйте ещё раз чуть позже.",
+    "Too many people are signing in right now. Try again in a moment.",
+  ],
   server_error: [
     500,
     "Что-то пошло не так. Попробуйте ещё раз.",

@@ -6,7 +6,7 @@ import { countAttempt, forgetAttempts } from "./attempts";
 import { type Language, languageOf } from "./errors";
 import { returnPage } from "./links";
 import { incidentMail } from "./mails";
-import { passwordMatches } from "./passwords";
+import { passwordMatches, requireRoomForPassword } from "./passwords";
 import type { Handlers } from "./routes";
 import { createFlow, linkToFlow, patienceMs } from "./security-flow/flow-store";
 
@@ -101,6 +101,7 @@ export async function checkPassword(
   password: string,
   typed = "",
 ): Promise<boolean> {
+  requireRoomForPassword();
   const subject = account?.id ?? typed;
   const tries = ask.transact((tx) => countAttempt(tx, subject));
   const isRight = await passwordMatches(password, account?.password ?? "");

@@ -35,6 +35,14 @@ test("a lost answer signs nobody out, but a token that is used again ends its se
   expect((await me(third)).status).toBe(401);
 });
 
+test("whoever signs in without end loses the sessions that were silent for longest", async () => {
+  const user = await service.createUser({ name: "Restless" });
+  service.clock.advance(1000);
+  const [next] = Array.from({ length: 200 }, () => service.identity.createSession(user));
+  expect((await me(user.session)).status).toBe(401);
+  expect((await me(next?.session ?? user.session)).status).toBe(200);
+});
+
 test("a strict service refuses a used token at once", async () => {
   const { session } = await service.createUser({ name: "Strict" });
   service.identity.strictRefresh(true);

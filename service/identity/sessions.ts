@@ -29,6 +29,8 @@ export type SessionRow = {
   activeAtMs: number;
 };
 
+const MOST_SESSIONS = 200;
+
 /** Where a request comes from. */
 export type Client = { deviceName: string; userAgent: string; ip: string };
 
@@ -84,6 +86,7 @@ export class Sessions {
     };
   }
 
+  /** Of somebody who has very many, the one that was silent for longest ends. */
   start(tx: Transaction, account: string, client: Client): string {
     const id = tx.newId();
     tx.database.run(
@@ -96,7 +99,14 @@ export class Sessions {
       client.ip,
       tx.now,
     );
+    for (const session of sessionsOf(tx, account).slice(MOST_SESSIONS)) endSession(tx, session);
     return id;
+  }
+
+  /** The client has got its first tokens and shown them: whoever comes now is another one. */
+  isTaken(tx: Transaction, sessionId: string): boolean {
+    const session = this.#find(tx, sessionId);
+    return session !== undefined && (session.arrived >= 0 || session.round > 0);
   }
 
   /** The first tokens of a session; none once they were replaced or the session ended. */

@@ -25,10 +25,41 @@ globalThis.window?.addEventListener("popstate", () => {
   void resumeSecurityFlow(url);
 });
 
+/** Whoever is signed in, and whom the link that they opened would sign in. */
+type LinkQuestion = { current: string; linked: string; answer(isWanted: boolean): void };
+/** Waits for the user; taken out by whoever asks them. */
+export const linkQuestion = new ValueStore<LinkQuestion | null>(null);
+
+const named = (name: string | null | undefined, address: string | null | undefined): string =>
+  name && address ? `${name} (${address})` : name || address || "";
+
+/**
+ * Whether a link may sign in. It does so by itself only where nobody is signed in: a stranger's would
+ * take the user into the stranger's account, to write and upload there.
+ */
+async function mayFollow(link: string): Promise<boolean> {
+  const { auth, flow } = iamClient;
+  const user = await auth.getUser();
+  if (!user) return true;
+  stripAuthParamsFromUrl();
+  const { account, contact } = (await flow.look(link)) ?? {};
+  if (!account || account.id === user.id) return false;
+  const isWanted = await new Promise<boolean>((answer) => {
+    const current = named(user.name, user.email);
+    linkQuestion.set({ current, linked: named(account.name, contact?.email_masked), answer });
+  });
+  if (!isWanted) return false;
+  await auth.signOut();
+  // Where the flow may have further steps.
+  location.hash = "#/flow";
+  return true;
+}
+
 /** Goes on with the sign-in that a link or this browser knows of. Once per page; never fails. */
 export const resumeAuthFlowOnce = once(async (): Promise<void> => {
   const { flow } = iamClient;
   try {
+    if (flowToken && !(await mayFollow(flowToken))) return;
     const { state } = flowToken ? await flow.resumeByToken(flowToken) : await flow.resume();
     if (emailToken && state?.status === "pending" && state.step === "verify_email") {
       await flow.verifyEmail({ token: emailToken });

@@ -1,6 +1,7 @@
 import { findAccount } from "../accounts";
 import type { Ask, Fields } from "../ask";
 import { isTrusted } from "../devices";
+import { consentDocuments } from "../documents";
 import { IdentityError } from "../errors";
 import { checkPassword } from "../incidents";
 import { readNewPassword } from "../passwords";
@@ -40,7 +41,7 @@ export function act(flow: Flow, action: string, secret: string, given: Given): F
     case "request_access":
       return { ...flow, hasAskedForAccess: true };
     case "accept_consents":
-      return { ...flow, consents: [...flow.consents, ...(given.consents ?? [])] };
+      return { ...flow, consents: [...new Set([...flow.consents, ...(given.consents ?? [])])] };
     default:
       return { ...flow, ...gathered };
   }
@@ -59,11 +60,13 @@ function checkCode(flow: Flow, secret: string, given: Given, gathered: Partial<F
   return attemptsLeft > 0 ? refused : { ...refused, status: "aborted", step: null };
 }
 
-/** The documents that a request accepts. */
-export const acceptedConsents = (fields: Fields): string[] =>
-  fields
+/** The documents that a request accepts, of those that there are: a flow keeps them. */
+export function acceptedConsents(fields: Fields): string[] {
+  const named = fields
     .list("consents")
     .map((item) => consentKey({ key: item.text("key"), version: item.text("version") }));
+  return [...new Set(consentDocuments.map(consentKey))].filter((key) => named.includes(key));
+}
 
 /** Whose password this is. A protected service also wants to know that it's really that person. */
 export async function proveCredentials(

@@ -64,9 +64,9 @@ test("signing up proves the address, takes the documents and a password, and sig
   expect(again.error).toMatchObject({ code: "email_taken" });
 });
 
-/** Opens the link of the newest mail, as the page does. */
-async function openLink(to: string, browser = newBrowser()) {
-  const link = new URL(newestMail(to).link ?? "");
+/** Opens the link of a mail, as the page does: of the newest one, unless it's given. */
+async function openLink(to: string, browser = newBrowser(), { link: address } = newestMail(to)) {
+  const link = new URL(address ?? "");
   expect(link.origin + link.pathname + link.hash).toBe(page());
   const { state } = await browser.flow.resumeByToken(link.searchParams.get("flow") ?? "");
   if (state?.step === "verify_email") {
@@ -122,6 +122,77 @@ test.each(["signin", "signup", "recovery"] as const)(
     else expect((await asker.auth.getUser())?.id).toBe((await owner.auth.getUser())?.id);
   },
 );
+
+const signInByMail = ({ email }: { email: string }) =>
+  newBrowser().flow.start({ kind: "signin", method: "magic_link", email, redirectTo: page() });
+
+test("one link signs in a phone and a laptop, and neither throws the other out", async () => {
+  const anna = await service.createUser({ name: "Two devices" });
+  await signInByMail(anna);
+  const devices = [await openLink(anna.email), await openLink(anna.email)] as const;
+  for (let round = 0; round < 3; round++) {
+    for (const { auth } of devices) {
+      await auth.refreshSession();
+      expect((await auth.getUser())?.id).toBe(anna.id);
+    }
+  }
+  const { data } = await devices[0].account.listSessions();
+  expect(data?.data).toHaveLength(3);
+  // It lives as long as for one of them.
+  service.clock.advance(6 * 60_000);
+  expect(await (await openLink(anna.email)).auth.getUser()).not.toBeNull();
+  service.clock.advance(6 * 60_000);
+  expect(await (await openLink(anna.email)).auth.getUser()).toBeNull();
+});
+
+test("an opened link opens nothing after a new password, nor past a second factor", async () => {
+  const careful = await service.createUser({ name: "Careful" });
+  await signInByMail(careful);
+  const mail = newestMail(careful.email);
+  const { auth } = await openLink(careful.email);
+  service.identity.secondFactor(careful, true);
+  const thief = await openLink(careful.email);
+  expect(thief.flow.currentState()?.step).toBe("mfa_required");
+  service.identity.secondFactor(careful, false);
+  const { password: currentPassword } = careful;
+  await auth.updatePassword({ currentPassword, newPassword: "a better one" });
+  const late = await openLink(careful.email, newBrowser(), mail);
+  expect([late.flow.currentState(), await late.auth.getUser()]).toEqual([null, null]);
+});
+
+test("a link names whom it signs in, and only to whoever has the mail", async () => {
+  const { id, email } = await service.createUser({ name: "Named" });
+  const { state } = await signInByMail({ email });
+  expect(state).toMatchObject({ account: null });
+  const token = new URL(newestMail(email).link ?? "").searchParams.get("flow") ?? "";
+  const { flow } = newBrowser();
+  expect(await flow.look(token)).toMatchObject({
+    step: "verify_email",
+    account: { id, name: "Named" },
+  });
+  expect(flow.currentState()).toBeNull();
+});
+
+test("a sign-up keeps only documents that there are", async () => {
+  const { flow } = newBrowser();
+  const email = "collector@ulmera.test";
+  await flow.start({ kind: "signup", email });
+  await flow.submit("verify_email", { code: newestMail(email).code });
+  const invented = Array.from({ length: 1000 }, (_, index) => ({
+    key: `no ${index}`,
+    version: "1",
+  }));
+  for (let tries = 0; tries < 2; tries++) {
+    const { state } = await flow.submit("accept_consents", {
+      consents: [...invented, consents[0]],
+    });
+    expect(state?.consents_required).toEqual(consents.slice(1));
+  }
+  const { longest } = service.engine.database.one<{ longest: number }>(
+    "SELECT MAX(length(body)) AS longest FROM auth_flows",
+  ) ?? { longest: 0 };
+  expect(longest).toBeLessThan(2000);
+});
 
 test("an address that nobody has looks like any other", async () => {
   const { email } = await service.createUser({ name: "Known" });

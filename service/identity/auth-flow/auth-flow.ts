@@ -1,16 +1,17 @@
 import { minuteMs } from "@/lib/durations";
 import { newSecret } from "../../core/secrets";
+import type { Transaction } from "../../core/transaction";
 import type { Ask } from "../ask";
 import { countAttempt, forgetAttempts } from "../attempts";
 import { IdentityError } from "../errors";
 import type { Settings } from "../public-config";
 import type { Handlers } from "../routes";
-import type { Sessions } from "../sessions";
+import type { Sessions, TokenSet } from "../sessions";
 import { act, readAction } from "./actions";
 import { deleteFlow, loadFlow, saveFlow } from "./flow-store";
 import { flowView } from "./flow-view";
 import { newFlow } from "./new-flow";
-import { codeAddress, isCodeStep, progress, type Run, sendCode } from "./progress";
+import { codeAddress, isCodeStep, openedAgain, progress, type Run, sendCode } from "./progress";
 import { actionsOf, type Flow } from "./steps";
 
 const lifetimeMs = 30 * minuteMs;
@@ -34,11 +35,21 @@ export function authFlowHandlers(parts: Parts): Handlers {
       saveFlow(tx, token, flow);
       const offersSession = flow.status === "completed" && tx.now < flow.expiresAtMs;
       const session = offersSession ? parts.sessions.firstTokens(tx, flow.sessionId) : undefined;
-      return flowView(flow, token, session);
+      return { ...flowView(flow, token, session), account: accountOfLink(tx, flow, session) };
     });
 
+  /**
+   * Whom a link signs in, for a page on which somebody else is. Who only asked for a mail isn't told whose
+   * address it is.
+   */
+  const accountOfLink = (tx: Transaction, flow: Flow, session?: TokenSet) => {
+    const { accountId: id, name, mailed } = flow;
+    if (!mailed && !session) return null;
+    return { id, name: tx.tables.users.get(id)?.displayName ?? name };
+  };
+
   const resume = ({ tx, ask, token }: Run): Flow => {
-    const flow = loadFlow(tx, token);
+    const flow = openedAgain({ tx, ...parts }, loadFlow(tx, token));
     ask.language = flow.language;
     return { ...flow, error: null };
   };

@@ -38,12 +38,9 @@ export function deleteFlow(tx: Transaction, token: string): void {
   tx.database.run("DELETE FROM auth_flows WHERE token = ?", secretHash(token));
 }
 
-/** Ends what has begun with an account and isn't completed. */
+/** Ends what has begun with an account, and the links that would still open it. */
 export function endAuthFlows(tx: Transaction, accountId: string): void {
-  tx.database.run(
-    "DELETE FROM auth_flows WHERE body ->> 'accountId' = ? AND body ->> 'status' = 'pending'",
-    accountId,
-  );
+  tx.database.run("DELETE FROM auth_flows WHERE body ->> 'accountId' = ?", accountId);
 }
 
 export function approveAccess(tx: Transaction, email: string): void {

@@ -43,6 +43,7 @@ export async function newFlow(ask: Ask, settings: Settings): Promise<Flow> {
     consents: acceptedConsents(body),
     newPassword: "",
     challenge: null,
+    mailed: null,
     error: null,
     sessionId: "",
     expiresAtMs: 0,

@@ -105,8 +105,28 @@ function linkToOwnFlow(
     ...makeChallenge(token, code, sent, tx.now),
     linkToken: hashWith(token, linkToken),
   };
-  saveFlow(tx, token, { ...flow, challenge });
+  saveFlow(tx, token, { ...flow, challenge, mailed: challenge });
   return flowLink(flow.page, token, linkToken);
+}
+
+/**
+ * Who opens a mail's link on a second device signs in there as well, with a session of their own and
+ * whatever else that takes: two devices with the same tokens would throw each other out.
+ */
+export function openedAgain({ tx, sessions }: Pick<Run, "tx" | "sessions">, flow: Flow): Flow {
+  const { status, mailed, sessionId, expiresAtMs } = flow;
+  const isOpen = status === "completed" && mailed && tx.now < expiresAtMs;
+  if (!isOpen || !sessions.isTaken(tx, sessionId)) return flow;
+  return {
+    ...flow,
+    kind: "signin",
+    method: "magic_link",
+    status: "pending",
+    step: "verify_email",
+    hasProvenContact: false,
+    hasPassedFactor: false,
+    challenge: mailed,
+  };
 }
 
 function complete({ tx, ask, sessions }: Run, flow: Flow): Flow {
@@ -133,6 +153,7 @@ function complete({ tx, ask, sessions }: Run, flow: Flow): Flow {
     newPassword: "",
     accountId,
     sessionId,
-    expiresAtMs: tx.now + sessionOfferedMs,
+    // A link that was opened again has had its time already.
+    expiresAtMs: flow.sessionId ? flow.expiresAtMs : tx.now + sessionOfferedMs,
   };
 }

@@ -52,6 +52,8 @@ export type Flow = {
   /** The chosen password's hash. */
   newPassword: string;
   challenge: Challenge | null;
+  /** What the link of a mail answers; null but in the flow that it leads to. */
+  mailed: Challenge | null;
   /** Why the last action was refused, or the step is blocked. */
   error: ErrorCode | null;
   sessionId: string;

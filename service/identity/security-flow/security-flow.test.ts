@@ -313,6 +313,18 @@ test("who can't prove anything writes to support, and comes back by its mail", a
   await signIn({ ...anna, password: "a new beginning" });
 });
 
+test("who writes to support without end has to wait for an answer", async () => {
+  const { flow } = newBrowser().security;
+  const { state } = await flow.recover({ identifier: "me", contact: "me@ulmera.test" });
+  const write = async () =>
+    (await flow.submit("support_message", { message: "Well?" })).error?.code;
+  for (let count = 0; count < 20; count++) expect(await write()).toBeUndefined();
+  expect(await write()).toBe("wait_for_support");
+  service.identity.answerSupport(state?.case?.id ?? "", "Patience.");
+  await flow.resume();
+  expect(await write()).toBeUndefined();
+});
+
 test("support answers for accounts that nobody has as for any other", async () => {
   const anna = await service.createUser({ name: "Anna" });
   const recover = async (identifier: string) => {

@@ -10,6 +10,9 @@ import type { SecurityFlow, SupportCase } from "./steps";
 /** How support settles a case: the person may restore their access, or not. */
 export type Verdict = "approved" | "rejected";
 
+/** What somebody may write before support has answered. */
+const MOST_UNANSWERED = 20;
+
 export function addMessage(
   tx: Transaction,
   flow: SecurityFlow,
@@ -17,8 +20,13 @@ export function addMessage(
   text: string,
 ): SecurityFlow {
   if (!flow.case || !text.trim()) return flow;
+  const { messages } = flow.case;
+  const latest = messages.slice(-MOST_UNANSWERED).filter((message) => message.author === "user");
+  if (author === "user" && latest.length === MOST_UNANSWERED) {
+    return { ...flow, error: "wait_for_support" };
+  }
   const message = { author, message: text.trim(), at: new Date(tx.now).toISOString() };
-  return { ...flow, case: { ...flow.case, messages: [...flow.case.messages, message] } };
+  return { ...flow, case: { ...flow.case, messages: [...messages, message] } };
 }
 
 /** Hands somebody who can't prove who they are over to support. */

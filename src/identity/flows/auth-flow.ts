@@ -41,6 +41,8 @@ export type AuthFlowState = {
   error?: { code?: string; message?: string } | null;
   /** The tokens of a completed sign-in. */
   session?: unknown;
+  /** Whom the link of a mail signs in; without an id somebody who is only registering. */
+  account?: { id?: string; name?: string } | null;
 };
 
 export type AuthFlowResult = { state: AuthFlowState | null; error: IamAuthError | null };
@@ -141,6 +143,12 @@ export class AuthFlowClient {
     const number = ++this.#flowNumber;
     await this.#storage.set(this.#storageKey, flowToken);
     return this.#advance(number, iamApi.authFlow.byToken, { flowToken });
+  }
+
+  /** How another flow stands, for somebody who may not want to go on with it. Changes nothing here. */
+  async look(flowToken: string): Promise<AuthFlowState | null> {
+    const { data, error } = await this.#ask(iamApi.authFlow.byToken, { flowToken });
+    return !error && isState(data) ? data : null;
   }
 
   /** The flow is over here in every case; the error says that the service doesn't know of it. */
