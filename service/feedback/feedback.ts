@@ -4,6 +4,7 @@ import {
   type FeedbackService,
   SubmitFeedbackRequestSchema,
 } from "@proto/ulmera/v1/feedback/service_pb";
+import { hourMs } from "@/lib/durations";
 import type { Engine } from "../core/engine";
 import { beginningOfIds, idOf } from "../core/ids";
 import type { Handlers } from "../core/methods";
@@ -24,17 +25,16 @@ const LONGEST = 4000;
 const MOST_ATTACHMENTS = 3;
 const LONGEST_CONTEXT = 65_536;
 const MOST_IN_AN_HOUR = 20;
-const HOUR_MS = 60 * 60_000;
 
 /** All of it is kept. */
 function refuseTooMuch({ database, now }: Transaction, userId: string): void {
   const [first, ...more] = database.all<{ createdAtMs: number }>(
     "SELECT createdAtMs FROM feedback WHERE id > ? AND user = ? ORDER BY id",
-    beginningOfIds(now - HOUR_MS),
+    beginningOfIds(now - hourMs),
     userId,
   );
   if (!first || more.length + 1 < MOST_IN_AN_HOUR) return;
-  throw tooOften(Math.ceil((first.createdAtMs + HOUR_MS - now) / 1000));
+  throw tooOften(Math.ceil((first.createdAtMs + hourMs - now) / 1000));
 }
 
 export const feedbackMethods = (engine: Engine): Handlers<typeof FeedbackService> => ({

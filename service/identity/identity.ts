@@ -17,7 +17,7 @@ import { mailboxPath, serveMailbox } from "./mailbox-page";
 import { noticeMail } from "./notice-mails";
 import { configHandlers, makeSettings, type Settings } from "./public-config";
 import { factorLayout } from "./security-flow/factors";
-import { securityFlowLayout } from "./security-flow/flow-store";
+import { securityFlowIndexes, securityFlowLayout } from "./security-flow/flow-store";
 import { securityFlowHandlers } from "./security-flow/security-flow";
 import { Sessions, sessionLayout } from "./sessions";
 import { type AccessTokens, tokenLayout } from "./tokens";
@@ -51,6 +51,7 @@ export class Identity {
 
   constructor(engine: Engine, tokens: AccessTokens, options: ServiceOptions) {
     this.engine = engine;
+    engine.database.exec(securityFlowIndexes);
     this.tokens = tokens;
     this.settings = makeSettings(options);
     this.mailbox = new Mailbox((line) => engine.print(line));

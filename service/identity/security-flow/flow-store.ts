@@ -18,6 +18,16 @@ export const securityFlowLayout = `
   CREATE TABLE continuations (token TEXT PRIMARY KEY, flow TEXT, key TEXT) WITHOUT ROWID;
 `;
 
+/**
+ * Anybody may begin flows, and each new one clears away the old. Made at every start and no part of the
+ * layout, since another layout would empty the databases that there are.
+ */
+export const securityFlowIndexes = `
+  CREATE INDEX IF NOT EXISTS security_flows_by_end ON security_flows (expiresAtMs);
+  CREATE INDEX IF NOT EXISTS security_tokens_of_flow ON security_tokens (flow);
+  CREATE INDEX IF NOT EXISTS continuations_of_flow ON continuations (flow);
+`;
+
 /** Ended flows are kept for a while, so that an open page can still say what became of them. */
 const keptMs = dayMs;
 
