@@ -1,5 +1,6 @@
 import { FeedbackCategory } from "@proto/ulmera/v1/domain/feedback_pb";
 import { expect, test } from "vitest";
+import { hourMs } from "@/lib/durations";
 import { outcomeOf } from "../chats/test-tools";
 import { Scene } from "../messages/test-scene";
 import { startTestService } from "../testing";
@@ -27,7 +28,7 @@ test("feedback of a sensible length is kept, with the files that its sender may 
   }
   for (let count = 1; count < 20; count++) await submit("And another thing");
   expect(await outcomeOf(submit("One last thing"))).toBe("rateLimit");
-  service.clock.advance(60 * 60_000);
+  service.clock.advance(hourMs);
   await submit("There is more to say");
   await service.stop();
 });

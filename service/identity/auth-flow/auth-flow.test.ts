@@ -139,9 +139,9 @@ test("one link signs in a phone and a laptop, and neither throws the other out",
   const { data } = await devices[0].account.listSessions();
   expect(data?.data).toHaveLength(3);
   // It lives as long as for one of them.
-  service.clock.advance(6 * 60_000);
+  service.clock.advance(6 * minuteMs);
   expect(await (await openLink(anna.email)).auth.getUser()).not.toBeNull();
-  service.clock.advance(6 * 60_000);
+  service.clock.advance(6 * minuteMs);
   expect(await (await openLink(anna.email)).auth.getUser()).toBeNull();
 });
 
