@@ -46,6 +46,26 @@ function write(service: TestService, { timelineId, userId }: Writer, count: numb
   });
 }
 
+/** How long a message takes to the page. Whatever is measured says nothing unless it comes. */
+async function arrival(page: Page, service: TestService, writer: Writer): Promise<number> {
+  const heard = page.evaluate(
+    (timelineId) =>
+      new Promise<number>((resolve) => {
+        const lastMessages = clientPage.clientAtom.get()?.stores.lastMessages;
+        const stop = lastMessages?.listenKey(timelineId, () => {
+          stop?.();
+          resolve(Date.now());
+        });
+      }),
+    writer.timelineId,
+  );
+  // The page listens once it has answered something else.
+  await page.evaluate(() => {});
+  const start = Date.now();
+  write(service, writer, 1);
+  return (await heard) - start;
+}
+
 async function openAccount(page: Page, service: TestService, user: TestUser, chats: number) {
   fillAccount(service, user, { chats, messages: 3 });
   await signIn(page, user);
@@ -63,8 +83,9 @@ for (const chats of [100, 10_000]) {
     const page = await openPage(context, service);
     const session = await openAccount(page, service, anna, chats);
     const writers = writersOf(service);
-    const [alone, inHundreds]: [number[], number[]] = [[], []];
+    const [arrivals, alone, inHundreds]: [number[], number[], number[]] = [[], [], []];
     for (let run = 0; run < RUNS; run++) {
+      arrivals.push(await arrival(page, service, writers.at(-1 - run) as Writer));
       let before = await rest(session);
       for (let index = 0; index < ONE_BY_ONE; index++) {
         write(service, writers[(index * 7) % writers.length] as Writer, 1);
@@ -81,6 +102,7 @@ for (const chats of [100, 10_000]) {
       inHundreds.push((after - before) / (HUNDREDS * 100));
     }
     const among = `among ${chats.toLocaleString("en")} chats`;
+    report(`a message arrives ${among} after`, "ms", arrivals);
     report(
       `a live message ${among}`,
       "µs",
