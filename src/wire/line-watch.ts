@@ -14,20 +14,29 @@ type WatchedLine = {
   giveUp(): void;
 };
 
+/** What is known of the service behind all lines to it. */
+export type ServiceHabits = {
+  /** Whether it answers questions: only then its silence says something. */
+  answers: boolean;
+};
+
 /**
  * Finds out when an open connection is dead though nobody ended it, as after a sleep or in another
- * network: quiet → asked → given up, and back to quiet with whatever arrives. Silence says something only
- * of a service that answers: it's asked once soon after the start, and again only if it did.
+ * network: quiet → asked → given up, and back to quiet with whatever arrives. The first question comes at
+ * once, to find out whether the service answers any.
  */
 export class LineWatch {
   readonly #line: WatchedLine;
+  readonly #service: ServiceHabits;
   readonly #interval = setInterval(() => this.look(), LOOK_MS);
+  /** Whatever waited for the line goes before it. */
+  readonly #firstQuestion = setTimeout(() => this.#ask());
   #heardAt = Date.now();
-  #service: "not asked" | "asked" | "answers" = "not asked";
   #question: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(line: WatchedLine) {
+  constructor(line: WatchedLine, service: ServiceHabits) {
     this.#line = line;
+    this.#service = service;
   }
 
   heard(): void {
@@ -37,11 +46,7 @@ export class LineWatch {
   }
 
   look(): void {
-    if (this.#service === "not asked") {
-      this.#service = "asked";
-      this.#ask();
-    }
-    if (this.#service !== "answers") return;
+    if (!this.#service.answers) return;
     // A clock that was set back tells nothing of how long it was quiet.
     const quietMs = Math.abs(Date.now() - this.#heardAt);
     if (this.#question !== undefined || quietMs < QUIET_MS) return;
@@ -52,12 +57,13 @@ export class LineWatch {
 
   #ask(): void {
     this.#line.ask(() => {
-      this.#service = "answers";
+      this.#service.answers = true;
     });
   }
 
   stop(): void {
     clearInterval(this.#interval);
+    clearTimeout(this.#firstQuestion);
     clearTimeout(this.#question);
   }
 }

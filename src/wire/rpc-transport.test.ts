@@ -26,9 +26,10 @@ function connect(answer: Answer, options: Partial<RpcTransportOptions> = {}) {
   const createSocket = () => {
     const socket = new FakeSocket();
     socket.onFrame = (frame) => {
-      if (frame.kind === Kind.OPEN) opens.push(frame);
-      if (frame.kind !== Kind.HALF_CLOSE) return;
-      const call = opens.find(({ streamId }) => streamId === frame.streamId) as Frame;
+      // The line itself asks for a method that nobody has.
+      if (frame.kind === Kind.OPEN && frame.method !== "/") opens.push(frame);
+      const call = opens.find(({ streamId }) => streamId === frame.streamId);
+      if (frame.kind !== Kind.HALF_CLOSE || !call) return;
       const code = answer({ method: call.method.split("/").at(-1) ?? "", headers: call.headers });
       queueMicrotask(() => socket.end(frame.streamId, code, code ? undefined : new Uint8Array()));
     };
@@ -177,7 +178,8 @@ test("a stream carries requests and responses until its reader stops", async () 
   }
   await reading;
   expect(events).toEqual(Array(2).fill("ulmera.v1.events.SyncResponse"));
-  expect(socket?.kinds).toEqual([Kind.OPEN, Kind.MSG, Kind.RST]);
+  const kinds = socket?.sent.flatMap(({ streamId, kind }) => (streamId === 1 ? kind : []));
+  expect(kinds).toEqual([Kind.OPEN, Kind.MSG, Kind.RST]);
 });
 
 test("what the requests of a stream throw reaches the reader of its responses", async () => {

@@ -137,3 +137,21 @@ test("a quiet line to a service that answers no questions is kept", async () => 
   expect(dialled).toHaveLength(1);
   expect(line.sent).toHaveLength(2); // one question, opened and closed
 });
+
+test("a line that dies right after its opening is replaced", async () => {
+  const { supervisor, dialled } = supervise();
+  supervisor.enable();
+  const [first] = dialled as [FakeSocket];
+  first.onFrame = ({ streamId, kind }) => {
+    if (kind === Kind.OPEN) first.end(streamId, StatusCode.Unimplemented);
+  };
+  first.open();
+  await pass(0);
+  first.onFrame = () => {};
+  await pass(50_000);
+  expect([first.closedWith, dialled.length]).toEqual([1000, 2]);
+  // The next one doesn't even answer the first question. By now the service is known to do so.
+  dialled[1]?.open();
+  await pass(50_000);
+  expect(dialled[1]?.closedWith).toBe(1000);
+});

@@ -7,7 +7,7 @@ import {
   TIMEOUT_HEADER,
   WSRPC_SUBPROTOCOL,
 } from "./frames";
-import { LineWatch } from "./line-watch";
+import { LineWatch, type ServiceHabits } from "./line-watch";
 import type { CallOptions } from "./rpc-call";
 import { StatusCode, WsStatusError } from "./status-error";
 import { closeSocket, type WireSocket } from "./wire-socket";
@@ -21,6 +21,8 @@ const PRECONNECT_BUFFER_LIMIT = 4_194_304;
 export type MultiplexerOptions = Partial<StreamLimits> & {
   /** The longest message taken from the socket; no limit by default. */
   maxFrameBytes?: number;
+  /** What earlier connections found out about the service. */
+  service?: ServiceHabits;
 };
 
 /** No service has it, and most say so at once, to anybody. */
@@ -40,6 +42,7 @@ export class WsMultiplexer {
   readonly #socket: WireSocket;
   readonly #limits: StreamLimits;
   readonly #maxFrameBytes: number;
+  readonly #service: ServiceHabits;
   readonly #streams = new Map<number, WsStream>();
   readonly #hooks: StreamHooks = {
     sendMsg: (streamId, payload) => this.#write({ streamId, kind: Kind.MSG, payload }),
@@ -62,6 +65,7 @@ export class WsMultiplexer {
       maxSendBuffer: aboveZero(options.maxSendBuffer) ?? DEFAULT_MAX_SEND_BUFFER,
     };
     this.#maxFrameBytes = aboveZero(options.maxFrameBytes) ?? Number.POSITIVE_INFINITY;
+    this.#service = options.service ?? { answers: false };
     socket.binaryType = "arraybuffer";
     socket.onopen = () => this.#opened();
     socket.onmessage = (event: { data: unknown }) => this.#received(event.data);
@@ -124,18 +128,21 @@ export class WsMultiplexer {
       return;
     }
     this.#state = "open";
-    this.#watch = new LineWatch({
-      ask: (onAnswer) => {
-        const question = this.openStream(UNKNOWN_METHOD);
-        question.closeSend();
-        question.recv().then(onAnswer, onAnswer);
-      },
-      giveUp: () => {
-        this.#dropped();
-        closeSocket(this.#socket, 1000, "");
-      },
-    });
     for (const frame of this.#waitingFrames.splice(0)) this.#socket.send(frame);
+    this.#watch = new LineWatch(
+      {
+        ask: (onAnswer) => {
+          const question = this.openStream(UNKNOWN_METHOD);
+          question.closeSend();
+          question.recv().then(onAnswer, onAnswer);
+        },
+        giveUp: () => {
+          this.#dropped();
+          closeSocket(this.#socket, 1000, "");
+        },
+      },
+      this.#service,
+    );
     this.onOpen?.();
   }
 

@@ -1,6 +1,7 @@
 import { create, type DescMethod, fromBinary, type Message, toBinary } from "@bufbuild/protobuf";
 import { doublingDelay } from "@/lib/back-off";
 import { methodPath } from "./frames";
+import type { ServiceHabits } from "./line-watch";
 import { canUnpack, PACKING, PACKING_HEADER, unpacked } from "./packing";
 import {
   type CallOptions,
@@ -39,6 +40,7 @@ export class WsTransport {
   readonly #options: WsTransportOptions;
   readonly #backoff: { initialMs: number; maxMs: number };
   readonly #run: RpcStep;
+  readonly #service: ServiceHabits = { answers: false };
   /** Calls of one request that wait for their answer. */
   readonly #unanswered = new Set<Promise<unknown>>();
   #multiplexer: WsMultiplexer;
@@ -111,7 +113,8 @@ export class WsTransport {
 
   #connect(): WsMultiplexer {
     const createSocket = this.#options.createSocket ?? createWebSocket;
-    const multiplexer = new WsMultiplexer(createSocket(this.#url), this.#options);
+    const options = { ...this.#options, service: this.#service };
+    const multiplexer = new WsMultiplexer(createSocket(this.#url), options);
     if (this.#options.reconnect) {
       multiplexer.onOpen = () => {
         this.#redials = 0;
