@@ -152,6 +152,23 @@ test("a photo arrives, whichever tab is closed while it goes up", async ({ conte
   expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(1);
 });
 
+test("a film too large for the disk arrives, though the tab that sends it for another is closed", async ({
+  context,
+}) => {
+  const first = await openPage(context);
+  await signIn(first, anna);
+  const second = await openPage(context);
+  const upload = (page: Page) => page.getByLabel("Transfers").getByText("upload hike.mp4");
+  service.media({ slow: 300 });
+  const buffer = Buffer.alloc(33 * 1024 * 1024);
+  await send(second, { name: "hike.mp4", mimeType: "application/octet-stream", buffer });
+  await expect(upload(first)).toHaveText(/active, [1-9]/);
+  await first.close();
+  service.media({ slow: 0 });
+  await expect(upload(second)).toHaveText(/done/);
+  expect(service.calls(TimelineService.method.sendMessage)).toHaveLength(1);
+});
+
 test("a file is saved where the user chose, or by the browser", async ({ context }) => {
   const page = await openPage(context);
   await signIn(page, anna);

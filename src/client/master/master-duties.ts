@@ -39,10 +39,17 @@ export function createMasterDuties(core: ClientCore, focusOfTabs: TableStore<Tab
         engine.closeChat(chatId);
       }),
 
-    async takeMessage(message: PendingMessage, media: readonly PreparedMedia[], tabId: string) {
+    /** Tabs of older versions call it too, and know of nothing that a message is behind. */
+    async takeMessage(
+      message: PendingMessage,
+      media: readonly PreparedMedia[],
+      tabId: string,
+      behind: readonly string[] = [],
+    ) {
       await catchUp(tabId);
-      await queue.adopt(message, media);
+      await queue.adopt({ message, media, behind });
     },
+    fateOfMessage: (randomId: string) => queue.fateOf(randomId),
     takeIntent: (kind: keyof typeof intents, key: string, value: unknown) =>
       intents[kind].adopt(key, value as never),
     /** A tab was closed before it could give its messages away. */

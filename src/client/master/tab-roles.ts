@@ -100,7 +100,10 @@ export class TabRoles {
     for (const end of this.#ends.splice(0).reverse()) end();
     // Whoever is the master next gets the messages: this tab too has older ones to send first.
     const tabId = links?.tabId ?? "";
-    core.queue.follow((message, media) => ask("takeMessage", message, media, tabId));
+    core.queue.follow({
+      adopt: ({ message, media, behind }) => ask("takeMessage", message, media, tabId, behind),
+      fateOf: (randomId) => ask("fateOfMessage", randomId),
+    });
     const turn = ++this.#turn;
     return () => turn === this.#turn;
   }

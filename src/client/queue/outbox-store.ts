@@ -5,7 +5,12 @@ import { PendingState } from "@/wire/phases";
 import { jsonCodec } from "../cache/codecs";
 import type { StorageTable } from "../cache/storage";
 import { localAddress } from "../files/local-addresses";
-import type { PendingAttachment, PendingMessage, PreparedMedia } from "./pending-message";
+import type {
+  PackedMessage,
+  PendingAttachment,
+  PendingMessage,
+  PreparedMedia,
+} from "./pending-message";
 
 const MAX_BLOB_BYTES = 32 * 1024 * 1024;
 
@@ -17,12 +22,6 @@ type OutboxRecord = {
   behind?: readonly string[];
 };
 
-export type StoredMessage = {
-  message: PendingMessage;
-  media: readonly PreparedMedia[];
-  /** The random ids of older messages that didn't lie on the disk when this one came there. */
-  behind: readonly string[];
-};
 export type OutboxStore = ReturnType<typeof createOutboxStore>;
 
 const codec = jsonCodec<OutboxRecord>();
@@ -47,7 +46,7 @@ export function createOutboxStore(
     if (stored.size > 0) await blobs.write(stored);
   }
 
-  async function load(bytes: Uint8Array): Promise<StoredMessage> {
+  async function load(bytes: Uint8Array): Promise<PackedMessage> {
     const { requestBytes, entry, payloads = [], behind = [] } = codec.decode(bytes);
     const loading = payloads.map(async (payload, index) => {
       const key = blobKey(entry.randomId, index);
@@ -112,8 +111,8 @@ export function createOutboxStore(
     },
 
     /** The oldest first. What can't be read is dropped. */
-    async loadAll(): Promise<StoredMessage[]> {
-      const stored: StoredMessage[] = [];
+    async loadAll(): Promise<PackedMessage[]> {
+      const stored: PackedMessage[] = [];
       for (const [randomId, bytes] of Object.entries(await records.getAll())) {
         try {
           stored.push(await load(bytes));

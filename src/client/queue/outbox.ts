@@ -2,13 +2,13 @@ import { OneByOne } from "@/lib/one-by-one";
 import { derived } from "@/lib/store/derived";
 import { TableStore } from "@/lib/store/table-store";
 import { coreLog } from "@/wire/core-logger";
-import type { OutboxStore, StoredMessage } from "./outbox-store";
-import type { PendingMessage, PreparedMedia } from "./pending-message";
+import type { OutboxStore } from "./outbox-store";
+import type { PackedMessage, PendingMessage } from "./pending-message";
 
 /** Keeps the stored messages in step with those that wait, once there is a store. */
 export class Outbox {
   readonly #pending: TableStore<PendingMessage>;
-  readonly #mediaOf: (randomId: string) => readonly PreparedMedia[];
+  readonly #pack: (message: PendingMessage) => PackedMessage;
   readonly #writes = new OneByOne();
   readonly #unstored = new TableStore<true>();
   /** A reload would lose a message: its files are too large for the disk, or there is no room. */
@@ -17,10 +17,15 @@ export class Outbox {
 
   constructor(
     pending: TableStore<PendingMessage>,
-    mediaOf: (randomId: string) => readonly PreparedMedia[],
+    pack: (message: PendingMessage) => PackedMessage,
   ) {
     this.#pending = pending;
-    this.#mediaOf = mediaOf;
+    this.#pack = pack;
+  }
+
+  /** Whether a reload would lose the message. */
+  isUnstored(randomId: string): boolean {
+    return this.#unstored.has(randomId);
   }
 
   /** What waits already is stored too. */
@@ -29,7 +34,7 @@ export class Outbox {
     for (const randomId of this.#pending.keys()) void this.save(randomId, { withBlobs: true });
   }
 
-  async loadAll(): Promise<StoredMessage[]> {
+  async loadAll(): Promise<PackedMessage[]> {
     return (await this.#store?.loadAll()) ?? [];
   }
 
@@ -38,14 +43,16 @@ export class Outbox {
       const message = this.#pending.get(randomId);
       // Delivered before its turn came: written now, it would be sent again at the next start.
       if (!message) return;
-      const behind = this.#unstoredBefore(message);
-      const isStored = await store.put(message, this.#mediaOf(randomId), { withBlobs, behind });
+      const { media, behind } = this.#pack(message);
+      const isStored = await store.put(message, media, { withBlobs, behind });
       if (isStored) this.#unstored.delKey(randomId);
     });
   }
 
   /** A new message. Until it lies on the disk, only this page has it. */
   async saveNew(randomId: string): Promise<void> {
+    // Given by two tabs it may be sent by now.
+    if (!this.#pending.has(randomId)) return;
     this.#unstored.setKey(randomId, true);
     await this.save(randomId, { withBlobs: true });
   }
@@ -62,15 +69,6 @@ export class Outbox {
   /** Resolves when everything that was to be stored of the message is. */
   written(randomId: string): Promise<void> {
     return this.#writes.run(async () => {}, randomId);
-  }
-
-  /** Texts reach the disk in their order. Files take their time, and the largest never get there. */
-  #unstoredBefore({ timelineId, queuedAtMs }: PendingMessage): string[] {
-    return [...this.#unstored.keys()].filter((randomId) => {
-      const other = this.#pending.get(randomId);
-      const isBefore = other?.timelineId === timelineId && other.queuedAtMs < queuedAtMs;
-      return isBefore && this.#mediaOf(randomId).length > 0;
-    });
   }
 
   /** A message that can't be stored is sent all the same. */

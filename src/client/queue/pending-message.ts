@@ -53,3 +53,11 @@ export type PendingMessage = {
   request: SendMessageRequest;
   attachments?: readonly PendingAttachment[];
 };
+
+/** A message as it leaves this page, for the disk or for another tab. */
+export type PackedMessage = {
+  message: PendingMessage;
+  media: readonly PreparedMedia[];
+  /** The random ids of older messages that lie on no disk: this one may get there without them. */
+  behind: readonly string[];
+};

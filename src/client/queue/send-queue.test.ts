@@ -179,7 +179,7 @@ test("a refused message is there after a reload, unless the user is no longer in
 
   // Nor does it post itself when the user is back and another tab takes over.
   const sender = openQueue();
-  queue.follow((...message) => sender.adopt(...message));
+  queue.follow(sender);
   await pass(0);
   expect(arrived).toEqual(["a"]);
 });
@@ -232,7 +232,7 @@ test("another tab that sends gets everything but what the user cancelled", async
   failures = [refusal];
   queue.enqueue(chat, request("refused, and not stored"));
   await pass(0);
-  queue.follow((...message) => sender.adopt(...message));
+  queue.follow(sender);
   await pass(0);
   queue.attachOutbox(slowOutbox());
   const cancelled = queue.enqueue(chat, request("cancelled at once"));
@@ -251,7 +251,7 @@ test.each([
 ])("a %s doesn't hold up a message that another tab sends now", async (_, error) => {
   const [sender, queue] = [openQueue(), openQueue()];
   send.mockImplementationOnce(async () => {
-    queue.follow((...message) => sender.adopt(...message));
+    queue.follow(sender);
     if (error === null) await new Promise(() => {});
     throw error;
   });
@@ -303,7 +303,7 @@ test.each([
   await after.restore();
   await pass(1000);
   expect(arrived).toEqual([]);
-  if (gives) before.follow((...message) => after.adopt(...message));
+  if (gives) before.follow(after);
   else before.stop();
   await pass(gives ? 0 : 1000);
   expect(arrived).toEqual(all);
@@ -417,4 +417,27 @@ test("a file too large to be stored is sent, and until then the page knows what 
   await pass(10_000);
   expect(arrived).toEqual(["small", "a"]);
   expect(queue.hasUnstored.get()).toBe(false);
+});
+
+test("a file that no disk has stays in its tab until it has arrived, whichever tabs go", async () => {
+  const [chooser, first, second] = [
+    openQueue(),
+    openQueue(() => new Promise(() => {})),
+    openQueue(async () => uploaded("x")),
+  ];
+  let sender = first;
+  chooser.follow({ adopt: (...to) => sender.adopt(...to), fateOf: (id) => sender.fateOf(id) });
+  const cancelled = chooser.enqueueWithMedia(chat, request("wrong film"), [file("y")]);
+  chooser.enqueueWithMedia(chat, request("film"), [file("x")]);
+  chooser.enqueue(chat, request("what do you think?"));
+  await pass(0);
+  first.cancelMedia(cancelled);
+  first.stop();
+  sender = second;
+  expect([arrived, chooser.pending.size, chooser.hasUnstored.get()]).toEqual([[], 0, false]);
+  await pass(20_000);
+  expect(arrived).toEqual(["film", "what do you think?"]);
+  chooser.lead();
+  await pass(0);
+  expect(arrived).toHaveLength(2);
 });

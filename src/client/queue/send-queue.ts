@@ -12,14 +12,17 @@ import type { UploadAttachment } from "./attachment-uploads";
 import { Delivery, type Outcome, type SendMessage } from "./delivery";
 import { HeldMessages } from "./held-messages";
 import type { OutboxStore } from "./outbox-store";
-import type { PendingMessage, PreparedMedia } from "./pending-message";
+import type { PackedMessage, PendingMessage, PreparedMedia } from "./pending-message";
 import { RetryPause } from "./retry-pause";
 
 /** The codes of calls to the tab that sends when there is none right now. */
 const noTabAnswers: readonly number[] = [StatusCode.Cancelled, StatusCode.DeadlineExceeded];
 
-/** How long a message from the disk waits for an older one that another tab still has. */
+/** How long a message waits for an older one that another tab still has. */
 const PATIENCE_MS = 2000;
+
+/** How long another tab waits to hear what became of a message, before it asks again. */
+const FATE_MS = 20_000;
 
 export type SendQueueOptions = {
   send: SendMessage;
@@ -29,11 +32,11 @@ export type SendQueueOptions = {
   now?: () => number;
 };
 
-/** Gives a message to the tab that sends; resolves once it is safe there. */
-export type GiveMessage = (
-  message: PendingMessage,
-  media: readonly PreparedMedia[],
-) => Promise<unknown>;
+/** What became of a message that another tab was given. */
+export type Fate = "waits" | "needs nobody" | "unknown";
+
+/** The tab that sends, as the others reach it. */
+export type SendingTab = Pick<SendQueue, "adopt" | "fateOf">;
 
 type NewMessage = Pick<
   PendingMessage,
@@ -62,8 +65,8 @@ export class SendQueue {
   readonly #writtenIds = new Set<string>();
   readonly #end = new AbortController();
   #floodTimer: ReturnType<typeof setTimeout> | undefined;
-  /** How messages reach the tab that sends, if it isn't this one. */
-  #give: GiveMessage | null = null;
+  /** Null while it is this one. */
+  #sender: SendingTab | null = null;
   /** Ends the wait for a message that this tab is sending. */
   #stopWaiting = () => {};
 
@@ -97,10 +100,12 @@ export class SendQueue {
 
   /**
    * Another tab sends from now on: it is given everything that is here and everything to come. The
-   * outbox belongs to both: what lies there is sent even if this tab closes before.
+   * outbox belongs to both: what lies there is sent even if this tab closes before. What is too large for
+   * it stays here as well, until it has arrived.
    */
-  follow(give: GiveMessage): void {
-    this.#give = give;
+  follow(sender: SendingTab): void {
+    this.#sender = sender;
+    this.#held.takeBack();
     // The other tab finds refused messages in the outbox, and tries them again as after a reload.
     for (const { randomId, error } of [...this.pending.values()]) {
       if (error && !isChatGone(error)) this.#held.shown.unreject(randomId);
@@ -115,23 +120,30 @@ export class SendQueue {
 
   /** This tab is about to close: whoever sends gets everything at once. */
   leave(): void {
-    const { shown, uploads } = this.#held;
-    for (const message of shown.waiting()) {
-      this.#give?.(message, uploads.mediaOf(message.randomId)).catch(() => {}); // or the next one
+    for (const message of this.#held.shown.waiting()) {
+      this.#sender?.adopt(this.#held.pack(message)).catch(() => {}); // or the next one
     }
   }
 
   /** This tab sends, as at first. */
   lead(): void {
-    this.#give = null;
+    this.#sender = null;
+    this.#held.takeBack();
     this.kick();
   }
 
   /** Takes a message over from another tab; given twice, it is sent once. Resolves when it is safe. */
-  async adopt(message: PendingMessage, media: readonly PreparedMedia[]): Promise<void> {
-    this.#held.addUnknown(message, media);
+  async adopt(packed: PackedMessage): Promise<void> {
+    this.#addPacked([packed]);
     this.#begin();
-    await this.#held.outbox.saveNew(message.randomId);
+    await this.#held.outbox.saveNew(packed.message.randomId);
+  }
+
+  /** Resolves when the message needs nobody any more, or after a while. */
+  async fateOf(randomId: string): Promise<Fate> {
+    if (this.pending.has(randomId)) await this.#changeOfFate(randomId);
+    if (this.pending.has(randomId)) return "waits";
+    return this.#held.isKnown(randomId) ? "needs nobody" : "unknown";
   }
 
   /** Whether a message is here that a reload would lose. */
@@ -151,9 +163,7 @@ export class SendQueue {
 
   /** Goes on with what an earlier page didn't get sent. */
   async restore(): Promise<void> {
-    const { added, awaited } = this.#held.addStored(await this.#held.outbox.loadAll());
-    if (awaited.length > 0) setTimeout(() => this.#goOnWithout(awaited), PATIENCE_MS);
-    if (added > 0) this.kick();
+    if (this.#addPacked(await this.#held.outbox.loadAll()) > 0) this.kick();
   }
 
   enqueue(timelineId: string, request: SendMessageRequest, trace: TraceCarrier = {}): string {
@@ -244,9 +254,30 @@ export class SendQueue {
     return randomId;
   }
 
+  /** Answers how many are new here. */
+  #addPacked(packed: readonly PackedMessage[]): number {
+    const { added, awaited } = this.#held.addPacked(packed);
+    if (awaited.length > 0) setTimeout(() => this.#goOnWithout(awaited), PATIENCE_MS);
+    return added;
+  }
+
+  #changeOfFate(randomId: string): Promise<void> {
+    return new Promise((resolve) => {
+      const end = () => {
+        clearTimeout(timer);
+        stopListening();
+        resolve();
+      };
+      const timer = setTimeout(end, FATE_MS);
+      const stopListening = this.pending.listenKey(randomId, () => {
+        if (!this.pending.has(randomId)) end();
+      });
+    });
+  }
+
   /** Files go up while earlier messages are still on their way. */
   #begin(): void {
-    if (!this.#give) this.#held.uploads.warmUp();
+    if (!this.#sender) this.#held.uploads.warmUp();
     this.drain();
   }
 
@@ -261,7 +292,7 @@ export class SendQueue {
   }
 
   #uploadEnded(randomId: string, cause?: unknown): void {
-    if (this.#isStopped || this.#give) return;
+    if (this.#isStopped || this.#sender) return;
     if (cause !== undefined) {
       const outcome = this.#delivery.outcomeOf(randomId, UlmeraError.from(cause));
       if (!this.#goesOnAfter(randomId, outcome)) return;
@@ -272,7 +303,7 @@ export class SendQueue {
   /** The oldest message that can go. */
   #next(): PendingMessage | undefined {
     const waiting = this.#held.shown.waiting();
-    if (this.#give) return waiting[0];
+    if (this.#sender) return waiting[0];
     const heldUp = new Set(this.#held.awaitingTimelines);
     return waiting.find(({ randomId, timelineId }) => {
       if (!this.#held.uploads.isDone(randomId)) heldUp.add(timelineId);
@@ -284,8 +315,8 @@ export class SendQueue {
     try {
       while (!this.#isStopped) {
         const next = this.#next();
-        const give = this.#give;
-        if (!next || !(await (give ? this.#handOver(next, give) : this.#deliver(next)))) return;
+        const sender = this.#sender;
+        if (!next || !(await (sender ? this.#handOver(next, sender) : this.#deliver(next)))) return;
       }
     } finally {
       this.draining.set(false);
@@ -293,29 +324,45 @@ export class SendQueue {
   }
 
   /** Like `#deliver`, by way of the tab that sends. */
-  async #handOver({ randomId }: PendingMessage, give: GiveMessage): Promise<boolean> {
+  async #handOver({ randomId }: PendingMessage, sender: SendingTab): Promise<boolean> {
     // Written after the other tab has sent it, it would be sent again at the next start.
     await this.#held.outbox.written(randomId);
     const message = this.pending.get(randomId);
     if (!message) return true;
     try {
-      await give(message, this.#held.uploads.mediaOf(randomId));
+      await sender.adopt(this.#held.pack(message));
     } catch (cause) {
-      if (this.#isStopped || this.#give !== give) return true;
+      if (this.#isStopped || this.#sender !== sender) return true;
       if (!noTabAnswers.includes(UlmeraError.from(cause).code)) return this.#deliver(message);
       this.#pause.start();
       return false;
     }
     // The tab that took it may be gone again. Sent by both, the message still arrives once.
-    if (this.#give === give) this.#held.giveAway(randomId);
+    if (this.#sender === sender && this.#held.giveAway(randomId))
+      void this.#watch(randomId, sender);
     this.#pause.reset();
     return true;
+  }
+
+  /** Sees a lent message through: the tab that has it may go before it is sent. */
+  async #watch(randomId: string, sender: SendingTab): Promise<void> {
+    let fate: Fate | null = "waits";
+    while (fate === "waits" && this.#sender === sender) {
+      fate = await sender.fateOf(randomId).catch((cause) => {
+        // An older version of the app can't tell. Then the message stays here until the roles change.
+        return noTabAnswers.includes(UlmeraError.from(cause).code) ? "unknown" : null;
+      });
+    }
+    if (fate === "needs nobody") this.#held.drop(randomId);
+    if (fate !== "unknown" || this.#sender !== sender || this.#isStopped) return;
+    this.#held.takeBack([randomId]);
+    this.#begin();
   }
 
   /** False when the queue has to wait before it goes on. */
   async #deliver(message: PendingMessage): Promise<boolean> {
     const { randomId } = message;
-    const give = this.#give;
+    const sender = this.#sender;
     this.#held.uploads.warmUp();
     const outcome = await Promise.race([
       this.#attempt(message),
@@ -324,7 +371,7 @@ export class SendQueue {
       }),
     ]);
     // How a try failed here says nothing about the tab that sends now.
-    if (outcome === null || this.#isStopped || this.#give !== give) return true;
+    if (outcome === null || this.#isStopped || this.#sender !== sender) return true;
     return this.#goesOnAfter(randomId, outcome);
   }
 
