@@ -1,5 +1,6 @@
 import { type BrowserContext, expect, type Page } from "@playwright/test";
 import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
+import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { refuse } from "../service/core/refusals";
 import { startTestService, type TestService, type TestUser } from "../service/testing";
@@ -163,6 +164,31 @@ test("no click, reload or closed tab takes what somebody writes", async ({ brows
   await show(again, "Hikes");
   await expect(message(again, "second")).toBeVisible();
   await expect(input(again)).toHaveText("");
+});
+
+test("what was to be sent later and is refused stands below what its writer writes", async ({
+  browser,
+}) => {
+  const { bundle } = await service.as(boris).sync.getUserState({});
+  const hikes = bundle?.chats.find(({ title }) => title === "Hikes");
+  await service.as(boris).timeline.scheduleMessage({
+    timelineId: hikes?.timelineId,
+    sendAtMs: BigInt(service.clock.now() + 60_000),
+    text: { text: "See you there" },
+  });
+  const [page, other] = [
+    await open(await browser.newContext(), boris),
+    await open(await browser.newContext(), boris),
+  ];
+  await press(page, "On");
+  const contentPolicy = { forbidden: [ContentKind.TEXT] };
+  await service.as(anna).chat.updateChat({ chatId: hikes?.id, contentPolicy });
+  service.clock.advance(60_000);
+  await expect(input(page)).toHaveText("On\nSee you there");
+  await press(page, " my way");
+  for (const device of [page, other]) {
+    await expect(input(device)).toHaveText("On my way\nSee you there");
+  }
 });
 
 test("files go out in their order, with the text on the first, from the chat that they are for", async ({

@@ -44,10 +44,13 @@ const isShortEntity = ({ kind }: MessageEntity): boolean => {
   return kind.case !== "textUrl" || kind.value.url.length <= longest.address;
 };
 
+export const isShort = ({ text, entities }: FormattedText, most: number): boolean =>
+  text.length <= most && entities.length <= MOST_ENTITIES;
+
 /** Refuses a text that would take its readers' pages long to show. */
 export function requireShort(text: FormattedText | undefined, most: number): void {
   if (!text) return;
-  if (text.text.length > most || text.entities.length > MOST_ENTITIES) {
+  if (!isShort(text, most)) {
     throw invalid(`a text has more than ${most} characters or ${MOST_ENTITIES} entities`);
   }
   if (!text.entities.every(isShortEntity)) {

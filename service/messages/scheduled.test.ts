@@ -1,3 +1,4 @@
+import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { hourMs } from "@/lib/durations";
 import { getOut } from "../chats/membership";
@@ -58,7 +59,7 @@ test("a time in the past is due at once", async () => {
   await expect.poll(() => textsIn(timelineId)).toEqual(["in -1 h"]);
 });
 
-test("who may no longer write sends nothing, and the next message still goes out", async () => {
+test("who is no longer in the chat sends nothing, and the next message still goes out", async () => {
   const [left, kept] = [scene.chat([anna, oleg]), scene.chat([anna, oleg])];
   await service.as(oleg).timeline.scheduleMessage(laterIn(left.timelineId, 1));
   const question = await scene.say(anna, kept.timelineId, "?");
@@ -71,7 +72,47 @@ test("who may no longer write sends nothing, and the next message still goes out
   service.clock.advance(hourMs);
   expect(await textsIn(left.timelineId)).toEqual([]);
   expect(await textsIn(kept.timelineId)).toEqual([undefined, "in 1 h"]);
-  expect(service.engine.tables.scheduled.count("user = ?", oleg.id)).toBe(0);
+  // It waits for a return.
+  const { myScheduled } = await service.as(oleg).sync.getUserState({});
+  expect(myScheduled.map(({ text }) => text?.text)).toEqual(["in 1 h"]);
+});
+
+test("words that are refused at their time are a draft, behind what stands there", async () => {
+  const { id: chatId, timelineId } = scene.chat([anna, oleg]);
+  const { timeline, sync } = service.as(oleg);
+  const forbid = (...forbidden: ContentKind[]) =>
+    service.as(anna).chat.updateChat({ chatId, contentPolicy: { forbidden } });
+  const files = [scene.file({ image: { width: 1, height: 1 } })];
+  const bold = { offset: 0, length: 2, kind: { case: "bold", value: {} } } as const;
+  const words = laterIn(timelineId, 2);
+  await timeline.scheduleMessage({ ...laterIn(timelineId, 1), files });
+  await timeline.scheduleMessage({ ...words, text: { ...words.text, entities: [bold] } });
+  await timeline.scheduleMessage(laterIn(timelineId, 3));
+  await timeline.setDraft({ draft: { timelineId, text: { text: "Hello" } } });
+  await forbid(ContentKind.TEXT, ContentKind.PHOTO);
+  for (let hour = 0; hour < 3; hour++) service.clock.advance(HOUR);
+
+  const { myDrafts, myScheduled } = await sync.getUserState({});
+  expect(myDrafts).toMatchObject([
+    { text: { text: "Hello\nin 2 h\nin 3 h", entities: [{ ...bold, offset: 6 }] } },
+  ]);
+  // No draft holds pictures. Nor do they post themselves once they are allowed again.
+  expect(myScheduled).toMatchObject([{ text: { text: "in 1 h" }, fileIds: [files[0]?.fileId] }]);
+  await forbid();
+  await service.restart();
+  service.clock.advance(HOUR);
+  expect(await textsIn(timelineId)).toEqual([]);
+});
+
+test("words for a thread that is gone are a draft of its chat", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  const { timeline, sync } = service.as(oleg);
+  const threadRootMsgId = await scene.say(anna, timelineId, "?");
+  await timeline.scheduleMessage({ ...laterIn(timelineId, 1), threadRootMsgId });
+  await service.as(anna).timeline.deleteMessage({ timelineId, msgIds: [threadRootMsgId] });
+  service.clock.advance(HOUR);
+  const { myDrafts, myScheduled } = await sync.getUserState({});
+  expect([myDrafts.map(({ text }) => text?.text), myScheduled]).toEqual([["in 1 h"], []]);
 });
 
 test("a message that is called off frees its random id, once and for its author", async () => {

@@ -5,6 +5,7 @@ import { TableStore } from "@/lib/store/table-store";
 import { type Readable, type Unsubscribe, ValueStore } from "@/lib/store/value-store";
 import type { TraceCarrier } from "@/telemetry/trace-carrier";
 import type { DialPhase, SyncPhase, TabRole } from "@/wire/phases";
+import type { ReturnedWords } from "./drafts/returned-words";
 import type { WrittenTexts } from "./drafts/written-texts";
 import type { PendingMessage } from "./queue/pending-message";
 import type { ConnectionState } from "./world/world";
@@ -26,6 +27,8 @@ import type { UsersZone } from "./zones/users-zone";
 
 /** What screens read: everything that the client knows, and the messages on their way. */
 export interface ClientStores extends WorldTables {
+  /** By the id of the scheduled message that was refused. */
+  readonly returnedWords: TableStore<ReturnedWords>;
   readonly selfId: Readable<string | null>;
   readonly connection: Readable<ConnectionState>;
   /** What the list of chats shows is back from the disk. */

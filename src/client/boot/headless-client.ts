@@ -77,6 +77,7 @@ export function createHeadlessClient(options: ClientOptions): HeadlessClient {
   const stores: ClientStores = {
     ...world.tables,
     ...screen.shown,
+    returnedWords: core.returnedWords,
     selfId: world.selfId,
     connection: world.connection,
     isRestored: world.isRestored,

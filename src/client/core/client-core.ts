@@ -13,6 +13,7 @@ import { UlmeraError } from "@/wire/ulmera-error";
 import type { SocketFactory } from "@/wire/wire-socket";
 import type { WsTransport } from "@/wire/ws-transport";
 import { StorageDelegate } from "../cache/storage-delegate";
+import { type ReturnedWords, takeWordsBack } from "../drafts/returned-words";
 import type { UploadAttachment } from "../queue/attachment-uploads";
 import { createIntents, type Intents } from "../queue/intents";
 import { SendQueue } from "../queue/send-queue";
@@ -46,6 +47,8 @@ export class ClientCore {
   readonly world = new World();
   /** The posts that the user hasn't been told of, by id. The tabs copy it with the world. */
   readonly untoldNews = new TableStore<true>();
+  /** The tabs copy it too. */
+  readonly returnedWords = new TableStore<ReturnedWords>();
   readonly supervisor: SocketSupervisor | null;
   /** Keeps the sync cursors while there is no offline cache. */
   readonly cursorStorage: CursorStore;
@@ -81,6 +84,10 @@ export class ClientCore {
         onNewsChanged: (post) => void this.zones.news.applyChanged(post),
         onNewsRemoved: (postId) => this.zones.news.applyRemoved(postId),
         onMessageApplied: (randomId) => this.queue.confirm(randomId),
+        onWordsReturned: (message) => {
+          const { returnedWords, zones } = this;
+          takeWordsBack({ world, timeline: zones.timeline, returnedWords }, message);
+        },
         onMembershipGranted: (chatId) => this.#openChat(chatId),
         onTimelineRecovered: (timelineId) => void this.zones.timeline.reopen(timelineId),
       },

@@ -203,8 +203,8 @@ export class TabRoles {
     onDone = () => {},
   ): Unsubscribe {
     const { core, focusOfTabs } = this.#options;
-    const { world, places, untoldNews } = core;
-    const more = { focusOfTabs, places: places.table, untoldNews };
+    const { world, places, untoldNews, returnedWords } = core;
+    const more = { focusOfTabs, places: places.table, untoldNews, returnedWords };
     const stores = mirroredStores(world, work, more);
     // Between two masters' worlds no place is sure: the one may be further than the other.
     const onBegun = () => world.stateNeed.set("anew");

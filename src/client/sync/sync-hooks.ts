@@ -1,4 +1,5 @@
 import type { NewsPost } from "@proto/ulmera/v1/domain/news_pb";
+import type { ScheduledMessage } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { EphemeralEvent } from "@proto/ulmera/v1/events/ephemeral_pb";
 import type { SyncEvent } from "@proto/ulmera/v1/events/events_pb";
 import type { AuthLostListener } from "@/wire/interceptors/auth";
@@ -11,6 +12,8 @@ export type SyncHooks = {
   onMembershipGranted?(chatId: string): void;
   /** A message with this random id has arrived: what waits to be sent under it is delivered. */
   onMessageApplied?(randomId: string): void;
+  /** A message that was to be sent later was refused, and its words are in the draft now. */
+  onWordsReturned?(message: ScheduledMessage): void;
   /** The history of a chat on screen was lost with its place in the stream: load it again. */
   onTimelineRecovered?(timelineId: string): void;
   onNewsPublished?(post: NewsPost): void;

@@ -27,6 +27,7 @@ export type RichTextInputHandle = Pick<
   | "applyEmojiShortcut"
   | "applyFormat"
   | "setContent"
+  | "addLines"
   | "clear"
 >;
 

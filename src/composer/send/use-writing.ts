@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "re
 import { ulmera } from "@/client/current-client";
 import type { RichTextInputHandle } from "@/composer/input/entry";
 import { useValue } from "@/lib/store/hooks";
+import { endsWithText } from "@/schema/joined-texts";
 import { formattedText } from "@/text/formatted-text";
 import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 import { isCoarsePointer } from "@/ui/pointer";
@@ -137,6 +138,30 @@ export function useWriting({ place, edited, onLoad }: Options) {
   useEffect(() => {
     if (!isFollowing) return;
     return client.stores.drafts.listenKey(place.timelineId, followDraft);
+  }, [client, place.timelineId, isFollowing]);
+
+  const takeBack = useEffectEvent((text: FormattedText) => {
+    // Where nobody writes, the draft shows. Unless a message just left from here, and takes it along.
+    const isDraftShown = isUntouched.current && !writtenTexts.get(placeOf(place));
+    if (isDraftShown || endsWithText(content.current, text)) return;
+    if (!isBlankText(content.current)) {
+      input.current?.addLines(text.text, text.entities);
+      return;
+    }
+    show(text, false);
+    change(text.text, text.entities);
+  });
+  // The draft has them. Whoever writes here would save another one over it.
+  useEffect(() => {
+    if (!isFollowing) return;
+    const { returnedWords } = client.stores;
+    const known = new Set(returnedWords.keys());
+    return returnedWords.listen(() => {
+      for (const [id, { timelineId, text }] of [...returnedWords.entries()]) {
+        if (!known.has(id) && timelineId === place.timelineId) takeBack(text);
+        known.add(id);
+      }
+    });
   }, [client, place.timelineId, isFollowing]);
 
   return {

@@ -1,6 +1,8 @@
 import type { ClientStores } from "@/client/current-client";
+import type { ReturnedWords } from "@/client/drafts/returned-words";
 import { PendingMessages } from "@/client/queue/pending-messages";
 import type { World } from "@/client/world/world";
+import { TableStore } from "@/lib/store/table-store";
 import { ValueStore } from "@/lib/store/value-store";
 import { DialPhase, SyncPhase } from "@/wire/phases";
 
@@ -8,6 +10,7 @@ import { DialPhase, SyncPhase } from "@/wire/phases";
 export function stillStores(world: World, pending = new PendingMessages()) {
   return {
     ...world.tables,
+    returnedWords: new TableStore<ReturnedWords>(),
     selfId: world.selfId,
     connection: world.connection,
     isRestored: world.isRestored,

@@ -3,7 +3,7 @@ import type { SyncHooks } from "../../sync/sync-hooks";
 /** What happens outside of the world when an event is applied. */
 export type ApplierHooks = Pick<
   SyncHooks,
-  "onAuthLost" | "onMembershipGranted" | "onMessageApplied"
+  "onAuthLost" | "onMembershipGranted" | "onMessageApplied" | "onWordsReturned"
 > & {
   /** The user is no longer in this chat; called while the world still knows the chat. */
   onChatLost?(chatId: string): void;

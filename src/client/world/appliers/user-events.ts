@@ -8,6 +8,7 @@ import type { ReadState } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { UserStreamEvent } from "@proto/ulmera/v1/events/events_pb";
 import { uuidToString } from "@/schema/ids";
+import { endsWithText } from "@/schema/joined-texts";
 import { rsvpKey, type World } from "../world";
 import { type ApplierHooks, type Effects, runEffect } from "./effects";
 import { deleteRow, putRow } from "./rows";
@@ -54,7 +55,14 @@ const effects: Effects<UserStreamEvent, Scope> = {
   draftCleared: ({ timelineId }, { world }) => deleteRow(world.tables.drafts, timelineId),
   scheduledUpserted: ({ scheduled }, { world }) =>
     putRow(world.tables.scheduled, scheduled?.id, scheduled),
-  scheduledRemoved: ({ scheduledId }, { world }) => deleteRow(world.tables.scheduled, scheduledId),
+  scheduledRemoved({ scheduledId }, { world, hooks }) {
+    const { scheduled, drafts } = world.tables;
+    const message = scheduled.get(uuidToString(scheduledId) ?? "");
+    deleteRow(scheduled, scheduledId);
+    // Refused at its time, its words came into the draft just before.
+    const draft = drafts.own.wordOf(uuidToString(message?.timelineId) ?? "");
+    if (message?.text && endsWithText(draft?.text, message.text)) hooks.onWordsReturned?.(message);
+  },
 
   notificationUpserted: ({ notification }, { world }) => upsertNotification(world, notification),
   notificationsRead: ({ all, ids }, { world }) =>
