@@ -90,7 +90,7 @@ test("words that are refused at their time are a draft, behind what stands there
   await timeline.scheduleMessage(laterIn(timelineId, 3));
   await timeline.setDraft({ draft: { timelineId, text: { text: "Hello" } } });
   await forbid(ContentKind.TEXT, ContentKind.PHOTO);
-  for (let hour = 0; hour < 3; hour++) service.clock.advance(HOUR);
+  for (let hour = 0; hour < 3; hour++) service.clock.advance(hourMs);
 
   const { myDrafts, myScheduled } = await sync.getUserState({});
   expect(myDrafts).toMatchObject([
@@ -100,7 +100,7 @@ test("words that are refused at their time are a draft, behind what stands there
   expect(myScheduled).toMatchObject([{ text: { text: "in 1 h" }, fileIds: [files[0]?.fileId] }]);
   await forbid();
   await service.restart();
-  service.clock.advance(HOUR);
+  service.clock.advance(hourMs);
   expect(await textsIn(timelineId)).toEqual([]);
 });
 
@@ -110,7 +110,7 @@ test("words for a thread that is gone are a draft of its chat", async () => {
   const threadRootMsgId = await scene.say(anna, timelineId, "?");
   await timeline.scheduleMessage({ ...laterIn(timelineId, 1), threadRootMsgId });
   await service.as(anna).timeline.deleteMessage({ timelineId, msgIds: [threadRootMsgId] });
-  service.clock.advance(HOUR);
+  service.clock.advance(hourMs);
   const { myDrafts, myScheduled } = await sync.getUserState({});
   expect([myDrafts.map(({ text }) => text?.text), myScheduled]).toEqual([["in 1 h"], []]);
 });

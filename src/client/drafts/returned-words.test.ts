@@ -3,13 +3,12 @@ import { type Chat, ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { ContentKind, FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { hourMs } from "@/lib/durations";
 import { uuidToString } from "@/schema/ids";
 import { coreLogger, LogLevel } from "@/wire/core-logger";
 import { WSRPC_SUBPROTOCOL } from "@/wire/frames";
 import { startTestService, type TestService, type TestUser } from "../../../service/testing";
 import { ClientCore } from "../core/client-core";
-
-const HOUR = 3_600_000;
 
 let service: TestService;
 let anna: TestUser;
@@ -33,7 +32,7 @@ beforeEach(async () => {
     createSocket: (url) => new WebSocket(url, WSRPC_SUBPROTOCOL),
   });
   await client.engine.start();
-  const sendAtMs = service.clock.now() + HOUR;
+  const sendAtMs = service.clock.now() + hourMs;
   await client.zones.timeline.schedule({ timelineId, sendAtMs, text: text("See you there") });
 });
 afterEach(async () => {
@@ -50,7 +49,7 @@ const stored = async () => (await service.as(boris).sync.getUserState({})).myDra
 async function refuse(): Promise<void> {
   const contentPolicy = { forbidden: [ContentKind.TEXT] };
   await service.as(anna).chat.updateChat({ chatId, contentPolicy });
-  service.clock.advance(HOUR);
+  service.clock.advance(hourMs);
 }
 
 test("refused words are behind what their writer goes on writing", async () => {
