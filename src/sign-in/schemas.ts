@@ -7,11 +7,12 @@ const say = (key: TextKey): TextKey => key;
 
 const email = z.email(say("ulmera.invite.emailInvalid"));
 const filled = (complaint: TextKey) => z.string().check(z.trim(), z.minLength(1, complaint));
-const password = z.string().check(z.minLength(1, say("ulmera.flow.credentials.subtitle")));
+const required = say("ulmera.settings.security.errors.required");
+const password = z.string().check(z.minLength(1, required));
 
 export const loginSchema = (needsPassword: boolean) =>
   z.object({
-    identifier: filled("ulmera.flow.credentials.subtitle"),
+    identifier: filled(required),
     password: needsPassword ? password : z.string(),
   });
 

@@ -102,6 +102,13 @@ test.each<[string, AuthFlowState, string, string]>([
   expect(document.body.textContent).not.toContain(hidden);
 });
 
+test("who signs in without a password is told that it takes one", async () => {
+  await open("/auth");
+  type("Email", "anna@ulmera.test");
+  press("Sign in");
+  expect((await screen.findByRole("alert")).textContent).toBe("Required");
+});
+
 test.each([
   ["/auth", "Sign in"],
   ["/flow", "Confirm"],
