@@ -6,6 +6,7 @@ import { Passing } from "@/ui/Passing";
 import { ResizeEdge } from "@/ui/ResizeEdge";
 
 const RIGHT_PANEL_TWEEN = { ms: 250, easing: "cubic-bezier(0.32, 0.72, 0, 1)" } as const;
+const beyondEdge = "translateX(100%)";
 
 type Props = {
   open: boolean;
@@ -44,7 +45,7 @@ export function ResizableRightPanel({
           <Passing
             as="aside"
             ref={panel}
-            from={{ width: 0 }}
+            from={covers ? { transform: beyondEdge } : { width: 0 }}
             {...RIGHT_PANEL_TWEEN}
             style={{ width: size }}
             className={cn(
@@ -52,13 +53,15 @@ export function ResizableRightPanel({
               covers ? "bottom-0" : "bottom-(--island-pad)",
               // Pictures of people are cut out of what they lie on.
               "[--chat-background:var(--background)]",
+              // Light themes give the page nearly the colour of others' bubbles.
+              "not-dark:[--bubble-other:var(--island)]",
               !isDragged &&
                 "transition-[width] duration-(--dur-panel) ease-slide motion-reduce:transition-none",
             )}
           >
             {/* As wide as it will be: it is uncovered, not squeezed. */}
             <Passing
-              from={{ transform: "translateX(100%)" }}
+              from={covers ? {} : { transform: beyondEdge }}
               {...RIGHT_PANEL_TWEEN}
               style={{ width: size }}
               className="flex h-full flex-col"
