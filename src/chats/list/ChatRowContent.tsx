@@ -37,7 +37,7 @@ export function ChatRowContent({
     "shrink-0",
     actions &&
       !areActionsAlwaysVisible &&
-      "group-hover/row:opacity-0 pointer-fine:group-focus-within/row:opacity-0",
+      "group-hover/row:opacity-0 pointer-fine:group-has-focus-visible/row:opacity-0",
   );
   const rail = actions && (
     <span
@@ -45,7 +45,7 @@ export function ChatRowContent({
         "absolute top-1/2 right-2.5 flex -translate-y-1/2 items-center gap-1",
         !areActionsAlwaysVisible &&
           // A finger that opened the chat leaves the focus on its row.
-          "opacity-0 focus-within:opacity-100 group-hover/row:opacity-100 pointer-fine:group-focus-within/row:opacity-100",
+          "opacity-0 has-focus-visible:opacity-100 group-hover/row:opacity-100 pointer-fine:group-has-focus-visible/row:opacity-100",
       )}
     >
       {actions}
@@ -69,7 +69,7 @@ export function ChatRowContent({
             quietRowText,
             actions &&
               !areActionsAlwaysVisible &&
-              "group-hover/row:pr-8 pointer-fine:group-focus-within/row:pr-8",
+              "group-hover/row:pr-8 pointer-fine:group-has-focus-visible/row:pr-8",
           )}
         >
           {preview}
