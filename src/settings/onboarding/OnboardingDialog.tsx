@@ -22,6 +22,8 @@ export function OnboardingDialog({ client, me, open }: Props) {
       <OverlayPanel
         form={form}
         aria-describedby={undefined}
+        // The app begins here: nothing in it has had the focus yet.
+        onCloseAutoFocus={(event) => event.preventDefault()}
         className={cn(
           "gap-0 overflow-y-auto overscroll-contain p-0 sm:max-w-115",
           form === "dialog" && "max-h-[calc(var(--app-h)-2rem)]",
