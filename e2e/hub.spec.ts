@@ -94,6 +94,15 @@ test("a new post is announced, read in one tab and no longer new in the other", 
   );
 });
 
+test("a post of the list opens on a phone, where the controls are larger", async ({ context }) => {
+  service.publishNews({ en: content("Paper, a theme") });
+  const page = await open(context);
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.goto(`${service.url}#/app?newsList`);
+  await dialog(page, "What's new").getByRole("button", { name: /^Paper/ }).click();
+  await expect(dialog(page, "Paper, a theme")).toBeVisible();
+});
+
 test("feedback keeps what couldn't be sent, and goes with its screenshots", async ({ context }) => {
   const action = { kind: NewsActionKind.ROUTE, target: "feedback" };
   service.publishNews({ en: { ...content("Write to us"), actionLabel: "Report" }, action });

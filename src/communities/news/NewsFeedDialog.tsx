@@ -19,7 +19,7 @@ export function NewsFeedDialog(props: Props) {
         <DialogTitle className="sr-only">{translate("ulmera.app.news.title")}</DialogTitle>
         <NewsListHeader className="shrink-0">
           <DialogClose asChild>
-            <CloseButton className="-mr-2 static" />
+            <CloseButton className="-mr-2" />
           </DialogClose>
         </NewsListHeader>
         <DialogBody>

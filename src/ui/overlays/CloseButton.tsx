@@ -4,7 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 
-/** The small cross in the corner of an overlay. */
+/** The small cross of an overlay. Whoever shows it says where it stands. */
 export function CloseButton({ className, ...props }: ComponentProps<typeof Button>) {
   const translate = useTranslate();
   return (
@@ -12,7 +12,7 @@ export function CloseButton({ className, ...props }: ComponentProps<typeof Butto
       variant="ghost"
       size="icon-sm"
       aria-label={translate("common.actions.close")}
-      className={cn("absolute text-muted-foreground hover:text-foreground", className)}
+      className={cn("text-muted-foreground hover:text-foreground", className)}
       {...props}
     >
       <X />

@@ -9,7 +9,7 @@ export function DialogCornerButton() {
   if (!useOverlayClose()) return null;
   return (
     <Primitive.Close asChild>
-      <CloseButton data-slot="dialog-close" className="top-4 right-3" />
+      <CloseButton data-slot="dialog-close" className="absolute top-4 right-3" />
     </Primitive.Close>
   );
 }

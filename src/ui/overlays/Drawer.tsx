@@ -25,7 +25,7 @@ export function DrawerCloseButton({ className, ...props }: ComponentProps<typeof
       <CloseButton
         data-slot="drawer-close"
         // Above the grabber, which lies over the whole width.
-        className={cn("top-3 right-3 z-1", className)}
+        className={cn("absolute top-3 right-3 z-1", className)}
         {...props}
       />
     </Primitive.Close>
