@@ -138,10 +138,7 @@ function Tabs({ tab, onChoose, className }: TabsProps) {
       onWheel={({ deltaX, deltaY, currentTarget }) => {
         if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY;
       }}
-      className={cn(
-        "flex shrink-0 gap-0.5 overflow-x-auto px-2 pb-1.5 [scrollbar-width:none]",
-        className,
-      )}
+      className={cn("flex shrink-0 gap-0.5 sideways px-2 pb-1.5", className)}
     >
       {NOTIFICATION_TABS.map((id) => {
         const Icon = tabIcons[id];

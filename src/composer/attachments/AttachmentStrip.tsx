@@ -30,10 +30,7 @@ export function AttachmentStrip(props: AttachmentStripProps) {
   }, []);
 
   return (
-    <ul
-      ref={strip}
-      className="flex gap-2 overflow-x-auto overscroll-x-contain [scrollbar-width:none]"
-    >
+    <ul ref={strip} className="flex gap-2 sideways overscroll-x-contain">
       {files.map((file, index) => (
         <AttachmentCard
           key={attachmentObjectUrl(file)}

@@ -44,7 +44,7 @@ export function MessageArea({ ref, place, items, view, selectedMessageIds, child
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move in it
       tabIndex={0}
       onKeyDown={(event) => moveByKey(event, place)}
-      className="absolute inset-0 overflow-y-auto overflow-x-hidden overscroll-contain outline-hidden focus-visible:shadow-none"
+      className="absolute inset-0 overflow-y-auto overscroll-contain outline-hidden focus-visible:shadow-none"
     >
       {children}
     </div>

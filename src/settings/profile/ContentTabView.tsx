@@ -63,7 +63,7 @@ export function ContentTabView({ tab, chatId, timelineId, onBack }: Props) {
       )}
       <div
         ref={setScroller}
-        className="flex min-h-0 flex-1 flex-col overflow-y-auto overflow-x-hidden overscroll-contain in-data-sheet:pt-2"
+        className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain in-data-sheet:pt-2"
       >
         {scroller && (
           <PartPlace fallback={<LateSpinner className="m-auto size-6" />}>

@@ -52,7 +52,7 @@ export function ProfilePanel({
       ) : (
         <div
           className={cn(
-            "flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overflow-x-hidden overscroll-contain px-5 pb-4",
+            "flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-5 pb-4",
             isSheet && hero && "pt-[calc(var(--page-header-h)-0.5rem)]",
             !hero && (isTitleShown ? "pt-3" : "pt-5"),
           )}

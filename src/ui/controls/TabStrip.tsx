@@ -73,7 +73,7 @@ export function TabStrip({ label, activeId, className, children }: Props) {
         if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY;
       }}
       className={cn(
-        "flex shrink-0 gap-0.5 overflow-x-auto [scrollbar-width:none]",
+        "flex shrink-0 gap-0.5 sideways",
         beyond.start && "mask-l-from-[calc(100%-2.5rem)]",
         beyond.end && "mask-r-from-[calc(100%-2.5rem)]",
         className,

@@ -14,7 +14,7 @@ export function CropTools({ cropping }: { cropping: Cropping }) {
     <>
       <TiltRuler value={transform.tilt} onChange={cropping.setTilt} />
       <div className="flex items-center gap-2">
-        <div className="flex min-w-0 flex-1 gap-0.5 overflow-x-auto">
+        <div className="flex min-w-0 flex-1 gap-0.5 sideways">
           {presets.length > 1 &&
             presets.map(({ id, label, labelKey }) => (
               <Chip

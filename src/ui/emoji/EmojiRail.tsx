@@ -14,7 +14,7 @@ type EmojiRailProps = {
 export function EmojiRail({ sections, activeKey, onChoose }: EmojiRailProps) {
   return (
     <div
-      className="flex min-h-9.5 justify-between overflow-x-auto border-border border-t pt-1.5 [scrollbar-width:none]"
+      className="flex min-h-9.5 justify-between sideways border-border border-t pt-1.5"
       onWheel={(event) => {
         event.currentTarget.scrollLeft += event.deltaY;
       }}

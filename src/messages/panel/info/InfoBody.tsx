@@ -61,7 +61,7 @@ export const InfoBody = memo(function InfoBody({ chatId, tab }: Props) {
         ref={setScroller}
         // Another chat begins at its top.
         key={chatId}
-        className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden overscroll-contain pb-4"
+        className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-4"
       >
         <div className="flex min-h-full flex-col">
           {chat && <InfoHero chat={chat} />}
