@@ -209,7 +209,7 @@ test("a page whose build was replaced reloads once, and never without a connecti
   await expect.poll(() => loads).toBe(1);
   // The files are still missing: now the page says so.
   await settings.click();
-  await expect(failure).toBeVisible();
+  await expect(page.getByText("This part of the app didn’t load")).toBeVisible();
   await page.unroute(part);
   // A try that still fails takes the dialog away with it: whoever pressed meanwhile presses again.
   await expect(async () => {

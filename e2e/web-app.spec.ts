@@ -196,6 +196,47 @@ test("a page whose files were replaced comes back as the new version at once", a
   expect(await page.evaluate(async () => (await fetch("version")).text())).toBe("newer");
 });
 
+for (const savesData of [false, true]) {
+  const title = savesData ? "also where nothing is loaded ahead" : "and takes no letter";
+  test(`the first notice after an update is seen while somebody types, ${title}`, async ({
+    page,
+  }) => {
+    const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
+    const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
+    const { timelineId } = await createGroup(service, [boris, anna], "Hikes", "our_hikes");
+    const replyToMsgId = await send(service, anna, timelineId, { text: { text: "To the lake?" } });
+    await createGroup(service, [boris, anna], "Studio", "our_studio");
+    await page.addInitScript((saveData) => {
+      Object.defineProperty(navigator, "connection", { value: { saveData } });
+    }, savesData);
+    await openSignedIn(page, service, anna);
+    await chatButton(page, "Studio").click();
+    const input = page.getByTestId("composer-input");
+    await input.click();
+    const hasLoaded = (part: string) =>
+      page.evaluate(
+        (name) => performance.getEntriesByType("resource").some((file) => file.name.includes(name)),
+        `/assets/${part}-`,
+      );
+    await expect.poll(() => hasLoaded("delivery")).toBe(true);
+    if (!savesData) await expect.poll(() => hasLoaded("AppSettingsDialog")).toBe(true);
+    await markOld(page);
+    rmSync(`${dist(copy)}/assets`, { recursive: true });
+
+    const words = "the lamp is mended and stands in the hall";
+    const [first, second] = [words.slice(0, 12), words.slice(12)];
+    await input.pressSequentially(first);
+    await send(service, boris, timelineId, { text: { text: "Yes" }, replyToMsgId });
+    await input.pressSequentially(second, { delay: 50 });
+    const notice = page.locator("[data-sonner-toast]").filter({ hasText: "Boris replied" });
+    await expect(notice).toBeVisible();
+    await expect(input).toHaveText(words);
+    expect(await isOld(page)).toBe(true);
+    await notice.getByRole("button", { name: /replied|Read/ }).click();
+    await expect(page.getByRole("heading", { name: "Hikes" })).toBeVisible();
+  });
+}
+
 test("where pages can't notify, the worker does, and a press leads to the message", async ({
   context,
   page,

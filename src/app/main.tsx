@@ -9,7 +9,7 @@ import { resumeAuthFlowOnce, startSecurityFlowResume } from "@/identity/resume-f
 import { isFramelessWindow } from "@/lib/desktop";
 import { playUpdateMock } from "@/shell/desktop/update-mock";
 import { followUpdater } from "@/shell/desktop/updates";
-import { watchLeaving } from "@/shell/reload-hold";
+import { watchLeaving, watchTyping } from "@/shell/reload-hold";
 import { watchStaleChunks } from "@/shell/stale-code";
 import { captureInstallPrompt, watchDisplayMode } from "@/shell/web-app/install";
 import { registerServiceWorker } from "@/shell/web-app/updates";
@@ -45,6 +45,7 @@ export function startApp(texts: Dictionary): void {
   captureInstallPrompt();
   void registerServiceWorker();
   watchLeaving();
+  watchTyping();
   startWakeLock();
   refuseStrayFiles();
   installTheme();

@@ -2,6 +2,7 @@ import i18next from "i18next";
 import { initReactI18next, useTranslation } from "react-i18next";
 import { deviceTexts } from "@/lib/store/kept-texts";
 import { ValueStore } from "@/lib/store/value-store";
+import { loadWantedCode } from "@/lib/wanted-code";
 import type { TextKey } from "./keys";
 import {
   dictionaryOf,
@@ -80,7 +81,7 @@ async function changeTo(language: string): Promise<void> {
   const loadStart = async () => {
     if (!complete.has(wanted)) addTexts(await loadTexts("start", wanted));
   };
-  await Promise.all([loadStart(), completeTexts(wanted)]);
+  await loadWantedCode(() => Promise.all([loadStart(), completeTexts(wanted)]));
   // Somebody who changed their mind meanwhile had the other texts at hand.
   if (lastChoice === language) await i18next.changeLanguage(withOwnRegion(language));
 }

@@ -4,6 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { loadWhenIdle } from "@/lib/idle";
 import { useValue } from "@/lib/store/hooks";
 import { PartPlace } from "@/shell/lazy-part";
+import { loadSoon } from "@/shell/load-ahead";
 import { setSettingsCategory } from "@/shell/navigation/navigation-state";
 import { listedPages, type SettingsGroup, settingsPages } from "@/shell/settings-pages";
 import { cn } from "@/ui/cn";
@@ -26,8 +27,7 @@ const openingMs = 300;
 
 /** Whoever looks at the list is about to open one of them. */
 function loadPages(): void {
-  // The page itself tells of a failure.
-  for (const { Page } of listedPages.get()) Page.load?.().catch(() => {});
+  loadSoon(...listedPages.get().map(({ Page }) => ({ load: async () => Page.load?.() })));
 }
 
 /** The settings of the application. Stays mounted while closed, to remember its page. */

@@ -14,7 +14,8 @@ import { type Readable, ValueStore } from "@/lib/store/value-store";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
-import { loadPart, loadStartPart, MissingPart } from "./stale-code";
+import { loadPart, loadStartPart, MissingPart, withTexts } from "./stale-code";
+import { reloadNewest } from "./web-app/updates";
 
 type Load<Props> = () => Promise<ComponentType<Props>>;
 
@@ -29,32 +30,40 @@ export type LazyPart<Props> = ComponentType<Props> & {
   readonly arrival: Readable<unknown>;
 };
 
+type Loads<Props> = {
+  /** Ahead of its use: nobody waits for it. */
+  readonly ahead: Load<Props>;
+  /** Somebody has come to it. */
+  readonly wanted: Load<Props>;
+};
+
 class PartLoader<Props extends object> {
-  readonly #load: Load<Props>;
+  readonly #loads: Loads<Props>;
   readonly #StandIn: StandIn<Props>;
   readonly part: ValueStore<ComponentType<Props>>;
   hasBegun = false;
 
-  /** `load` goes through `loadPart`. */
-  constructor(load: Load<Props>, StandIn: StandIn<Props>) {
-    this.#load = load;
+  constructor(loads: Loads<Props>, StandIn: StandIn<Props>) {
+    this.#loads = loads;
     this.#StandIn = StandIn;
     this.part = new ValueStore(this.#lazyPart());
   }
 
+  readonly load = (): Promise<ComponentType<Props>> => this.#loadBy(this.#loads.ahead);
+
   /** The part itself takes the place of what waits: `PartPlace` tells why. */
-  readonly load = async (): Promise<ComponentType<Props>> => {
-    const part = await this.#load();
+  async #loadBy(load: Load<Props>): Promise<ComponentType<Props>> {
+    const part = await load();
     this.hasBegun = true;
     this.part.set(part);
     return part;
-  };
+  }
 
   #lazyPart(): ComponentType<Props> {
     return lazy(async () => {
       this.hasBegun = true;
       try {
-        return { default: await this.load() };
+        return { default: await this.#loadBy(this.#loads.wanted) };
       } catch (error) {
         if (error instanceof MissingPart) return { default: this.#standInFor(error) };
         throw error;
@@ -76,7 +85,7 @@ class PartLoader<Props extends object> {
 
 /** A component whose code loads when it is first drawn, in a `PartPlace`. Where it can't be had, it says why. */
 export function lazyPart<Props extends object>(load: Load<Props>): LazyPart<Props> {
-  return partWith(() => loadPart(load));
+  return partWith(laterLoads(load));
 }
 
 /**
@@ -84,11 +93,16 @@ export function lazyPart<Props extends object>(load: Load<Props>): LazyPart<Prop
  * start, so keep other parts out of it.
  */
 export function startPart<Props extends object>(load: Load<Props>): LazyPart<Props> {
-  return partWith(() => loadStartPart(load));
+  return partWith({ ahead: load, wanted: () => loadStartPart(load) });
 }
 
-function partWith<Props extends object>(load: Load<Props>): LazyPart<Props> {
-  const loader = new PartLoader(load, MissingHere);
+const laterLoads = <Props,>(load: Load<Props>): Loads<Props> => ({
+  ahead: () => withTexts(load),
+  wanted: () => loadPart(load),
+});
+
+function partWith<Props extends object>(loads: Loads<Props>): LazyPart<Props> {
+  const loader = new PartLoader(loads, MissingHere);
   return Object.assign((props: Props) => <LoadedPart loader={loader} props={props} />, {
     load: loader.load,
     arrival: loader.part,
@@ -119,7 +133,7 @@ type DialogProps = { open: boolean; onOpenChange?: (open: boolean) => void };
 
 /** A dialog whose code loads when it first opens. Where it can't be had, it says why and closes. */
 export function lazyDialog<Props extends DialogProps>(load: Load<Props>): LazyPart<Props> {
-  const loader = new PartLoader(() => loadPart(load), MissingDialog);
+  const loader = new PartLoader(laterLoads(load), MissingDialog);
   return Object.assign((props: Props) => <LoadedDialog loader={loader} props={props} />, {
     load: loader.load,
     arrival: loader.part,
@@ -146,6 +160,8 @@ function LoadedDialog<Props extends DialogProps>({ loader, props }: LoadedPartPr
   );
 }
 
+const reload = () => void reloadNewest({ isAskedFor: true });
+
 function MissingHere({ part, tryAgain }: { part: MissingPart; tryAgain: () => void }) {
   const translate = useTranslate();
   // Whoever comes back finds no old failure but a new try.
@@ -153,9 +169,11 @@ function MissingHere({ part, tryAgain }: { part: MissingPart; tryAgain: () => vo
   return (
     <div role="alert" className="m-auto grid justify-items-center">
       <EmptyState icon={<CloudOff />} title={translate(part.text)} />
-      <Button variant="secondary" onClick={tryAgain}>
-        {translate("common.actions.retry")}
-      </Button>
+      {part.remedy && (
+        <Button variant="secondary" onClick={part.remedy === "retry" ? tryAgain : reload}>
+          {translate(part.remedy === "retry" ? "common.actions.retry" : "ulmera.app.reload")}
+        </Button>
+      )}
     </div>
   );
 }
@@ -164,7 +182,11 @@ type MissingDialogProps = { part: MissingPart; tryAgain: () => void; props: Dial
 
 function MissingDialog({ part, tryAgain, props: { onOpenChange } }: MissingDialogProps) {
   useEffect(() => {
-    toast.error(translate(part.text), { id: part.text });
+    const action = { label: translate("ulmera.app.reload"), onClick: reload };
+    toast.error(translate(part.text), {
+      id: part.text,
+      action: part.remedy === "reload" ? action : undefined,
+    });
     if (onOpenChange) {
       onOpenChange(false);
       tryAgain();

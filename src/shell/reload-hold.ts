@@ -2,6 +2,7 @@ import { clientAtom } from "@/client/current-client";
 import { isInCallStore } from "@/derived/calls/is-in-call";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { derived } from "@/lib/store/derived";
+import { ValueStore } from "@/lib/store/value-store";
 import { hasUnsavedWork } from "@/lib/unsaved-work";
 
 /**
@@ -14,14 +15,43 @@ export const reloadHold = derived((): "call" | "work" | null => {
   return hasMessages || hasUnsavedWork.get() ? "work" : null;
 });
 
+/** Whoever rests for longer has what they typed on the disk, and loses no letter. */
+const typingPauseMs = 5000;
+/** Time for that, when they have gone on to something else. */
+const writingMs = 500;
+
+const isTyping = new ValueStore(false);
+
+/** To be called once. */
+export function watchTyping(): void {
+  let end: ReturnType<typeof setTimeout> | undefined;
+  const endIn = (ms: number) => {
+    clearTimeout(end);
+    end = setTimeout(() => isTyping.set(false), ms);
+  };
+  const options = { capture: true, passive: true };
+  addEventListener(
+    "input",
+    () => {
+      isTyping.set(true);
+      endIn(typingPauseMs);
+    },
+    options,
+  );
+  addEventListener("focusout", () => isTyping.get() && endIn(writingMs), options);
+}
+
+/** Whether a reload would come unnoticed right now, but for the moment that it takes. */
+export const losesNothing = derived(() => reloadHold.get() === null && !isTyping.get());
+
 /** Runs once: now, or as soon as a reload loses nothing. */
 export function whenNothingIsLost(run: () => void): void {
-  if (reloadHold.get() === null) {
+  if (losesNothing.get()) {
     run();
     return;
   }
-  const stop = reloadHold.listen(() => {
-    if (reloadHold.get() !== null) return;
+  const stop = losesNothing.listen(() => {
+    if (!losesNothing.get()) return;
     stop();
     run();
   });

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setCallSession } from "@/derived/calls/call-session";
 import { ValueStore } from "@/lib/store/value-store";
 import { noteUnsavedWork } from "@/lib/unsaved-work";
+import { watchTyping } from "./reload-hold";
 import { loadPart, recoverStaleChunk, watchStaleChunks } from "./stale-code";
 import { makeCallSession } from "./testing/test-client";
 
@@ -80,32 +81,87 @@ test("a page that can't remember its reload doesn't reload", async () => {
   expect(reload).not.toHaveBeenCalled();
 });
 
-test("a part that can't be loaded says why, unless the page reloads for it", async () => {
-  vi.spyOn(console, "warn").mockImplementation(() => {});
-  watchStaleChunks();
-  let text = "404";
-  const fail = async () => {
-    const error = new Error(text);
+/** As the browser tells it: a file that failed once fails for as long as the page lives. */
+function failingLoad(file: string) {
+  return vi.fn(async (): Promise<string> => {
+    const error = new Error(
+      `Failed to fetch dynamically imported module: http://ulmera.test/${file}`,
+    );
     window.dispatchEvent(Object.assign(new Event("vite:preloadError"), { payload: error }));
     throw error;
-  };
-  const reason = () => loadPart(fail).catch((error) => error.text);
+  });
+}
+/** The service answers for the page, and for these files. */
+const serve = (...files: string[]) =>
+  answer.mockImplementation(async (address) => ({
+    ok: ["/", ...files.map((file) => `http://ulmera.test/${file}`)].includes(address),
+  }));
+
+test.each([
+  ["was replaced", [], "updateReloadAfterCall", "updateReloadAfterWork"],
+  ["was out of reach", ["Info-1.js"], "partAfterCall", "partAfterReload"],
+])("a part whose file %s says when it can be had", async (_, files, afterCall, afterWork) => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  watchStaleChunks();
+  const load = failingLoad("Info-1.js");
+  const reason = () => loadPart(load).catch(({ text, remedy }) => [text, remedy]);
+  answer.mockResolvedValue({ ok: false });
+  expect(await reason()).toEqual(["ulmera.errors.network", "retry"]);
+  serve(...files);
   setCallSession(call);
-  expect(await reason()).toBe("ulmera.app.updateReloadAfterCall");
+  expect(await reason()).toEqual([`ulmera.app.${afterCall}`, null]);
   setCallSession(null);
   isEditing.set(true);
-  expect(await reason()).toBe("ulmera.app.updateReloadAfterWork");
+  expect(await reason()).toEqual([`ulmera.app.${afterWork}`, "reload"]);
   isEditing.set(false);
-  answer.mockResolvedValue({ ok: false });
-  expect(await reason()).toBe("ulmera.errors.network");
-  sessionStorage.clear();
-  answer.mockResolvedValue({ ok: true });
-  // The line broke for a moment: the file itself is still there.
-  text = "Failed to fetch dynamically imported module: http://localhost/assets/Info-1.js";
-  expect(await reason()).toBe("ulmera.errors.network");
-  answer.mockImplementation(async (address) => ({ ok: address === "/" }));
-  const settled = vi.fn();
-  void reason().then(settled);
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(settled).not.toHaveBeenCalled();
+  await vi.runAllTimersAsync();
+  expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test("a part that comes with the second try needs no reload", async () => {
+  watchStaleChunks();
+  serve("Info-1.js");
+  const load = failingLoad("Info-1.js");
+  load.mockImplementationOnce(failingLoad("Info-1.js")).mockResolvedValue("the part");
+  expect(await loadPart(load)).toBe("the part");
+  await vi.runAllTimersAsync();
+  expect(reload).not.toHaveBeenCalled();
+});
+
+test("a page never begins anew twice for the same part, however long it takes", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  serve("Info-1.js", "List-1.js");
+  const [info, list] = [async () => failingLoad("Info-1.js")(), () => failingLoad("List-1.js")()];
+  /** What becomes of the part in a page that has just begun. */
+  const open = async (load: () => Promise<string>) => {
+    vi.resetModules();
+    const page = await import("./stale-code");
+    page.watchStaleChunks();
+    let text = "on its way";
+    void page.loadPart(load).catch((error) => {
+      text = error.text;
+    });
+    await vi.advanceTimersByTimeAsync(120_000);
+    return text;
+  };
+  expect(await open(info)).toBe("on its way");
+  expect(await open(list)).toBe("on its way");
+  expect(reload).toHaveBeenCalledTimes(2);
+  expect(await open(info)).toBe("ulmera.app.partAfterReload");
+  expect(reload).toHaveBeenCalledTimes(2);
+});
+
+test("nobody loses a letter: the page waits until they rest or go on to something else", async () => {
+  watchTyping();
+  const type = () => window.dispatchEvent(new Event("input"));
+  type();
+  expect(await recoverStaleChunk()).toBe("reload");
+  for (let i = 0; i < 5; i++) {
+    await vi.advanceTimersByTimeAsync(3000);
+    type();
+  }
+  expect(reload).not.toHaveBeenCalled();
+  window.dispatchEvent(new Event("focusout"));
+  await vi.advanceTimersByTimeAsync(600);
+  expect(reload).toHaveBeenCalledTimes(1);
 });

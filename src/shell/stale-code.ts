@@ -1,14 +1,16 @@
 import { toast } from "sonner";
 import { completeTexts, translate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
+import { tabTexts } from "@/lib/store/kept-texts";
+import { setCodeLoader } from "@/lib/wanted-code";
 import { pageLog } from "@/telemetry/page-log";
 import { reloadHold, whenNothingIsLost } from "./reload-hold";
 import { reloadNewest } from "./web-app/updates";
 
 /**
  * The code of a page gets stale when a newer build replaces its files: parts that load on first use
- * are gone then, and only a reload helps. It never comes during a call or over unsaved work, and never
- * twice in a row.
+ * are gone then, and only a reload helps. It never comes during a call, over unsaved work or while
+ * somebody types, and never twice in a row.
  * Without a connection those parts can't be had either, but a reload would lose the page.
  */
 export type StaleCodeAction = "notify" | "ignore" | "reload";
@@ -67,13 +69,22 @@ async function isThere(address: string): Promise<boolean> {
 /** Whether a reload would bring the page back. */
 export const canReload = (): Promise<boolean> => isThere(location.pathname);
 
+/** A part that can't be had: how the code that asks for it reads, which names its file. */
+type Missed = { readonly part: string; readonly isReplaced: boolean };
+
+const missedKey = "ulmera:stale-chunk-parts";
+
 /**
- * Whether the file was only out of reach for a moment, and the next try brings it. Browsers name it in
- * the error's text.
+ * The parts for which this page and those right before it began anew. Another reload wouldn't bring
+ * them either, and there would be no end to it.
  */
-async function wasOutOfReach({ message }: Error): Promise<boolean> {
-  const [address] = message.match(/https?:\S+\.(?:js|css)\b/) ?? [];
-  return address !== undefined && isThere(address);
+const begunAnewFor: ReadonlySet<string> = new Set(tabTexts.read(missedKey)?.split("\n"));
+tabTexts.write(missedKey, null);
+const missedSince = new Set<string>();
+
+function noteMissed({ part }: Missed): void {
+  missedSince.add(part);
+  tabTexts.write(missedKey, [...begunAnewFor, ...missedSince].join("\n"));
 }
 
 /** When this page began to reload. What else is missing until then comes with the new one. */
@@ -86,59 +97,69 @@ function isReloading(): boolean {
 }
 
 /** Why the page doesn't reload now, in a sentence for the user. */
-const holdText = (): TextKey => (reloadHold.get() === "call" ? afterCall : afterWork);
+function holdText(isReplaced = true): TextKey {
+  if (reloadHold.get() === "call") return isReplaced ? afterCall : "ulmera.app.partAfterCall";
+  return isReplaced ? afterWork : "ulmera.app.partAfterReload";
+}
 
 let isWaiting = false;
 
-function recoverLater(): void {
+function recoverLater(missed?: Missed): void {
   if (isWaiting) return;
   isWaiting = true;
+  const text = holdText(missed?.isReplaced);
+  toast(translate(text), { id: text });
   whenNothingIsLost(() => {
     isWaiting = false;
-    void recoverStaleChunk();
+    void recoverStaleChunk(missed);
   });
 }
 
 /** Does what can be done about stale code now, and says what that was. */
-export async function recoverStaleChunk(): Promise<StaleCodeAction> {
-  if (isReloading()) return "reload";
-  if (!(await canReload())) return "ignore";
+export async function recoverStaleChunk(missed?: Missed): Promise<StaleCodeAction> {
+  if (!isReloading() && !(await canReload())) return "ignore";
+  if (missed && begunAnewFor.has(missed.part)) return "ignore";
   // Parts that failed together ask together.
-  if (isReloading()) return "reload";
-  const action = staleChunkDecision(Date.now(), lastReload(), reloadHold.get() !== null);
-  if (action === "notify") {
-    const text = holdText();
-    toast(translate(text), { id: text });
-    recoverLater();
+  if (!isReloading()) {
+    // A file that is there comes with the next page: that need not wait for others that stay away.
+    const lastReloadMs = missed && !missed.isReplaced ? null : lastReload();
+    const action = staleChunkDecision(Date.now(), lastReloadMs, reloadHold.get() !== null);
+    if (action === "notify") recoverLater(missed);
+    if (action !== "reload") return action;
+    if (!markReload()) return "ignore";
+    reloadingSinceMs = Date.now();
+    setTimeout(() => whenNothingIsLost(() => void reloadNewest()), reloadDelayMs);
   }
-  if (action !== "reload") return action;
-  if (!markReload()) return "ignore";
-  reloadingSinceMs = Date.now();
-  setTimeout(() => void reloadNewest(), reloadDelayMs);
+  if (missed) noteMissed(missed);
   return "reload";
 }
 
-/** What is done about each failure to load code. */
-const recoveries = new WeakMap<Error, Promise<StaleCodeAction>>();
+/** What the browser has said of files that it couldn't load. */
+const loadFailures = new WeakSet<Error>();
 
-/** Called once: looks after every part of the code that can't be loaded. */
+/** Called once: from then on it is known which errors are about code that can't be loaded. */
 export function watchStaleChunks(): void {
-  const recover = async (error: Error): Promise<StaleCodeAction> =>
-    (await wasOutOfReach(error)) ? "ignore" : recoverStaleChunk();
-  window.addEventListener("vite:preloadError", ({ payload }) => {
-    const recovery = recover(payload);
-    recoveries.set(payload, recovery);
-    void recovery.then((action) => {
-      pageLog("web", "warn", "[stale-chunk] preload failed", { action });
-    });
-  });
+  window.addEventListener("vite:preloadError", ({ payload }) => loadFailures.add(payload));
+  setCodeLoader(loadStartPart);
 }
 
-/** A part of the code can't be had for now. The next try may bring it. */
+const isLoadFailure = (error: unknown): error is Error =>
+  error instanceof Error && loadFailures.has(error);
+
+/** Safari doesn't say which file it couldn't load; the code that asked for it does. */
+function addressOf({ message }: Error, part: string): string | undefined {
+  const [address] = message.match(/https?:\S+\.(?:js|css)\b/) ?? [];
+  const [name] = part.match(/[\w-]+\.js\b/) ?? [];
+  return address ?? (name && new URL(name, import.meta.url).href);
+}
+
+/** A part of the code can't be had for now. */
 export class MissingPart extends Error {
   constructor(
     /** Why, in a sentence for the user. */
     readonly text: TextKey,
+    /** What the user can do about it: during a call, wait. */
+    readonly remedy: "retry" | "reload" | null,
     cause: unknown,
   ) {
     super("A part of the code can't be loaded", { cause });
@@ -146,21 +167,44 @@ export class MissingPart extends Error {
 }
 
 /**
- * Loads a part of the code that the first screens show; its texts are there. When the page reloads for
- * it the part stays on its way.
+ * What becomes of a part that somebody waits for and that the browser couldn't load. Most browsers never
+ * ask again for a file that failed once, nor for what needs it, until the page begins anew.
  */
-export async function loadStartPart<Part>(load: () => Promise<Part>): Promise<Part> {
+async function recoverPart<Part>(load: () => Promise<Part>, part: string, cause: Error) {
+  if (!(await canReload())) throw new MissingPart("ulmera.errors.network", "retry", cause);
   try {
     return await load();
   } catch (error) {
-    const recovery = error instanceof Error ? recoveries.get(error) : undefined;
-    if (!recovery) throw error;
-    const action = await recovery;
-    if (action === "reload") return new Promise(() => {});
-    throw new MissingPart(action === "notify" ? holdText() : "ulmera.errors.network", error);
+    if (!isLoadFailure(error)) throw error;
+  }
+  const address = addressOf(cause, part);
+  const isReplaced = address !== undefined && !(await isThere(address));
+  const action = await recoverStaleChunk({ part, isReplaced });
+  pageLog("web", "warn", "[stale-chunk] preload failed", { action });
+  // It stays on its way until the page reloads.
+  if (action === "reload") return new Promise<Part>(() => {});
+  if (action === "ignore") throw new MissingPart("ulmera.app.partAfterReload", "reload", cause);
+  const remedy = reloadHold.get() === "call" ? null : "reload";
+  throw new MissingPart(holdText(isReplaced), remedy, cause);
+}
+
+async function loadWanted<Part>(load: () => Promise<Part>, part: string): Promise<Part> {
+  try {
+    return await load();
+  } catch (error) {
+    if (!isLoadFailure(error)) throw error;
+    return recoverPart(load, part, error);
   }
 }
 
+/** Loads a part of the code that the first screens show; its texts are there. */
+export const loadStartPart = <Part>(load: () => Promise<Part>): Promise<Part> =>
+  loadWanted(load, String(load));
+
 /** Loads any other part of the code, and what it says. */
 export const loadPart = <Part>(load: () => Promise<Part>): Promise<Part> =>
-  loadStartPart(async () => (await Promise.all([load(), completeTexts()]))[0]);
+  loadWanted(() => withTexts(load), String(load));
+
+/** The same for a part that nobody waits for: a failure is no reason to do anything. */
+export const withTexts = async <Part>(load: () => Promise<Part>): Promise<Part> =>
+  (await Promise.all([load(), completeTexts()]))[0];

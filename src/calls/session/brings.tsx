@@ -5,7 +5,7 @@ import { setCallMinimized } from "@/derived/calls/call-session";
 import { incomingCallStore } from "@/derived/calls/incoming-call";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
-import { lazyPart } from "@/shell/lazy-part";
+import { startPart } from "@/shell/lazy-part";
 import { lazyWork } from "@/shell/lazy-work";
 import {
   joinCall,
@@ -23,7 +23,8 @@ import { ChatCallButton } from "./ChatCallButton";
 
 const load = () => import("./running");
 
-const IncomingCallDialog = lazyPart(async () => (await load()).IncomingCallDialog);
+/** It comes by itself: with what watches for calls, so that no update can take it away. */
+const IncomingCallDialog = startPart(async () => (await load()).IncomingCallDialog);
 
 function IncomingCallMount() {
   const wasRung = useOpenedOnce(useValue(incomingCallStore) !== null);

@@ -5,6 +5,7 @@ import { loadImageEditor } from "@/composer/image-editor/entry";
 import type { ChatCapabilities } from "@/derived/messages/capabilities";
 import { useTranslate } from "@/i18n/i18n";
 import { loadWhenIdle } from "@/lib/idle";
+import { loadSoon } from "@/shell/load-ahead";
 import { IconButton } from "@/ui/controls/IconButton";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
@@ -23,9 +24,9 @@ const pickers = [
 /** As long as the menu takes to come. */
 const openingMs = 300;
 
-/** What its entries lead to comes while somebody reads them. Where it is drawn a failure is told. */
+/** What its entries lead to comes while somebody reads them. */
 function loadNext(isOpen: boolean): void {
-  const load = () => Promise.all([loadImageEditor(), loadCreation()]).catch(() => {});
+  const load = () => loadSoon({ load: loadImageEditor }, { load: loadCreation });
   if (isOpen) loadWhenIdle(load, openingMs);
 }
 

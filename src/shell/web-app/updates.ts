@@ -2,7 +2,7 @@ import { hasDesktopBridge } from "@/lib/desktop";
 import { hourMs } from "@/lib/durations";
 import { loadNothingAhead } from "@/lib/idle";
 import { pageLog } from "@/telemetry/page-log";
-import { reloadHold, whenNothingIsLost } from "../reload-hold";
+import { losesNothing, whenNothingIsLost } from "../reload-hold";
 
 /** A new version comes while nobody looks, never into a call, and never over unsaved work. */
 export const pwaUpdateDecision = (
@@ -58,14 +58,18 @@ async function letNewestTakeOver(): Promise<void> {
   await isAtWork;
 }
 
-/** Loads the page anew, in its newest version. */
-export async function reloadNewest(): Promise<void> {
+/**
+ * Loads the page anew, in its newest version. Where the user asks for it, the browser asks them about
+ * what would be lost.
+ */
+export async function reloadNewest({ isAskedFor = false } = {}): Promise<void> {
   const isLate = new Promise((resolve) => {
     setTimeout(resolve, longestTakeOverMs);
   });
   await Promise.race([letNewestTakeOver(), isLate]);
+  if (isAskedFor) location.reload();
   // Somebody may have begun something meanwhile.
-  whenNothingIsLost(() => location.reload());
+  else whenNothingIsLost(() => location.reload());
 }
 
 /** Taking over is told in several ways, and a page that reloads while it reloads may crash. */
@@ -73,8 +77,8 @@ let isReloading = false;
 
 function applyWhenUnseen(): void {
   if (isReloading) return;
-  const isHeld = reloadHold.get() !== null;
-  if (pwaUpdateDecision(waiting !== null, isHeld, document.visibilityState) === "wait") return;
+  if (pwaUpdateDecision(waiting !== null, !losesNothing.get(), document.visibilityState) === "wait")
+    return;
   clearTimeout(nextTry);
   const quietInMs = lastRequestAt + quietMs - performance.now();
   if (waiting?.state === "installed" && quietInMs > 0) {
@@ -118,7 +122,7 @@ function follow(registration: ServiceWorkerRegistration): void {
   navigator.serviceWorker.addEventListener("controllerchange", () =>
     offer(navigator.serviceWorker.controller),
   );
-  reloadHold.listen(applyWhenUnseen);
+  losesNothing.listen(applyWhenUnseen);
   let lastCheck = Date.now();
   document.addEventListener("visibilitychange", () => {
     applyWhenUnseen();

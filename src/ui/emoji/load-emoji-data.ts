@@ -1,5 +1,3 @@
-import { onLanguageReady, resolvedLanguage } from "@/i18n/i18n";
-import { loadWhenIdle } from "@/lib/idle";
 import { buildEmojiIndex, type EmojiIndex, type EmojiLanguage } from "./emoji-index";
 
 // Each set is a file of its own that the page loads when somebody asks for it.
@@ -35,27 +33,4 @@ async function load(language: EmojiLanguage): Promise<EmojiIndex> {
     groupNames[language](),
   ]);
   return buildEmojiIndex(localized.default, english.default, names.default.groups, language);
-}
-
-/** The screens come first. */
-const preloadDelayMs = 3000;
-
-/**
- * Loads the emoji of the interface language while nothing else happens, so that they are there
- * without a connection, too. Returns the function that ends it.
- */
-export function preloadEmoji(): () => void {
-  let stopWaiting = () => {};
-  const load = () => {
-    // Whoever opens the picker tries again and sees the failure.
-    loadEmojiData(resolvedLanguage()).catch(() => {});
-  };
-  const stopListening = onLanguageReady(() => {
-    stopWaiting();
-    stopWaiting = loadWhenIdle(load, preloadDelayMs);
-  });
-  return () => {
-    stopListening();
-    stopWaiting();
-  };
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from "react";
 import { useLanguage } from "@/i18n/i18n";
+import { loadWantedCode } from "@/lib/wanted-code";
 import type { EmojiIndex } from "./emoji-index";
 import { loadEmojiData } from "./load-emoji-data";
 
@@ -15,7 +16,7 @@ export function useEmojiIndex(): EmojiIndex | "loading" | "failed" {
     const show = (index: Loaded["index"]) => {
       if (isCurrent) setLoaded({ language, index });
     };
-    loadEmojiData(language).then(show, () => show("failed"));
+    loadWantedCode(() => loadEmojiData(language)).then(show, () => show("failed"));
     return () => {
       isCurrent = false;
     };
