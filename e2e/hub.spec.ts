@@ -99,7 +99,9 @@ test("a post of the list opens on a phone, where the controls are larger", async
   const page = await open(context);
   await page.setViewportSize({ width: 390, height: 844 });
   await page.goto(`${service.url}#/app?newsList`);
-  await dialog(page, "What's new").getByRole("button", { name: /^Paper/ }).click();
+  await dialog(page, "What's new")
+    .getByRole("button", { name: /^Paper/ })
+    .click();
   await expect(dialog(page, "Paper, a theme")).toBeVisible();
 });
 
