@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "react";
+import { cn } from "./cn";
 
 /**
  * - `coming`: nothing of it is seen yet
@@ -25,7 +26,10 @@ function hold(url: string): void {
   if (shown.size > mostHeld && oldest !== undefined) shown.delete(oldest);
 }
 
-/** Shows a picture: `image` is for its `img`, which fills a box. Only one that comes late fades in. */
+/**
+ * Shows a picture: `image` is for its `img`, which fills a box. Only one that comes late fades in.
+ * `standIn` is for the miniature below it, which would be seen through its transparent parts.
+ */
 export function usePicture(url: string | null | undefined, isOwn = false) {
   const ref = useRef<HTMLImageElement>(null);
   const [last, setLast] = useState<{ url: string; state: PictureState } | null>(null);
@@ -52,7 +56,10 @@ export function usePicture(url: string | null | undefined, isOwn = false) {
     onAnimationEnd: () => change("there"),
     className: pictureClasses[state],
   } as const;
-  return { state, image };
+  const standIn = {
+    className: cn("size-full object-cover transition-opacity", state === "there" && "opacity-0"),
+  };
+  return { state, image, standIn };
 }
 
 const fillsBox = "absolute inset-0 size-full object-cover";

@@ -11,14 +11,14 @@ type Props = { file: MediaFile | null | undefined; className?: string };
 export function MessageMediaThumb({ file, className }: Props) {
   const url = useMediaUrl(uuidToString(file?.id), { kind: "thumb_m", originalFallback: false });
   const placeholder = inlineThumbnailUrl(file);
-  const { image } = usePicture(url);
+  const { image, standIn } = usePicture(url);
   if (!url && !placeholder) return null;
   return (
     <span
       data-slot="message-media-thumb"
       className={cn("relative block size-8 shrink-0 overflow-hidden rounded-md", className)}
     >
-      {placeholder && <img src={placeholder} alt="" className="size-full object-cover" />}
+      {placeholder && <img src={placeholder} alt="" {...standIn} />}
       {url && <img src={url} alt="" {...image} />}
     </span>
   );

@@ -19,7 +19,7 @@ type Props = {
 
 /** Fills its box, first with a blurred miniature, then with the picture itself. */
 export function MediaPicture({ placeholder, missing, isOwn = false, onSize, ...props }: Props) {
-  const { state, image } = usePicture(props.url, isOwn);
+  const { state, image, standIn } = usePicture(props.url, isOwn);
   // Cameras write pictures that not every browser can show.
   const url = state === "broken" ? null : props.url;
   const isMissing = url === null && !placeholder;
@@ -37,7 +37,7 @@ export function MediaPicture({ placeholder, missing, isOwn = false, onSize, ...p
     >
       {isMissing && missing}
       {placeholder && (
-        <img src={placeholder} alt="" className="size-full scale-110 object-cover blur-[2px]" />
+        <img src={placeholder} alt="" className={cn(standIn.className, "scale-110 blur-[2px]")} />
       )}
       {url && (
         <img
