@@ -1,12 +1,13 @@
 import type { ChatParticipant, ChatRole } from "@proto/ulmera/v1/domain/chat_pb";
 import { AtSign, Pencil, Trash2, UserPlus, X } from "lucide-react";
-import { memo, useState } from "react";
+import { memo, type RefObject, useEffect, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useTranslate } from "@/i18n/i18n";
 import { isSameList } from "@/lib/same";
 import { useDerived, useRow } from "@/lib/store/hooks";
 import type { Readable } from "@/lib/store/value-store";
 import { uuidToString } from "@/schema/ids";
+import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { DisplayName } from "@/ui/peer/DisplayName";
 import { UserAvatar } from "@/ui/peer/UserAvatar";
@@ -15,8 +16,10 @@ import { RoleName } from "./RoleName";
 import type { RoleHolders } from "./use-role-holders";
 
 const texts = "ulmera.settings.peer.roles";
-/** More than fit into the card; the others come as it scrolls. Everybody in the chat may hold the role. */
-const holdersAtOnce = 100;
+/** About what fits into a card. Everybody in the chat may hold the role. */
+const holdersAtOnce = 30;
+/** So many before the last one that is drawn, others follow. */
+const soonLast = 10;
 const nobody: readonly ChatParticipant[] = [];
 
 /** What is done with a role in a dialog of its own. */
@@ -44,7 +47,8 @@ export const RoleCard = memo(function RoleCard({ role, $holders, ...props }: Pro
     [$holders, roleId],
     isSameList,
   );
-  const [drawn, setDrawn] = useState(holdersAtOnce);
+  const list = useRef<HTMLUListElement>(null);
+  const drawn = useDrawnHolders(list, holders);
   const open = (dialog: RoleDialog) => onOpen({ dialog, role });
   return (
     <li className="rounded-2xl bg-tint-rest px-[16px] py-2.5">
@@ -82,12 +86,14 @@ export const RoleCard = memo(function RoleCard({ role, $holders, ...props }: Pro
       </div>
       {holders.length > 0 && (
         <ul
-          onScroll={({ currentTarget: { scrollTop, clientHeight, scrollHeight } }) => {
-            if (scrollTop + 2 * clientHeight > scrollHeight) setDrawn(drawn + holdersAtOnce);
-          }}
-          className="mt-1.5 mb-1 flex max-h-40 flex-wrap gap-2 overflow-y-auto"
+          ref={list}
+          className={cn(
+            "mt-1.5 mb-1 flex max-h-40 flex-wrap gap-2 overflow-y-auto",
+            // The others will fill it: what stands below keeps its place.
+            drawn.length < holders.length && "h-40",
+          )}
         >
-          {holders.slice(0, drawn).map((member) => (
+          {drawn.map((member) => (
             <Holder
               key={userIdOf(member)}
               member={member}
@@ -101,6 +107,29 @@ export const RoleCard = memo(function RoleCard({ role, $holders, ...props }: Pro
     </li>
   );
 });
+
+/**
+ * Those of a role's holders who are drawn: few ones all, of many as many as were looked at, and some more.
+ * A chat has many roles, and a page of them shows three or four.
+ */
+function useDrawnHolders(
+  list: RefObject<HTMLElement | null>,
+  holders: readonly ChatParticipant[],
+): readonly ChatParticipant[] {
+  const [count, setCount] = useState(0);
+  // What is drawn stays when many others join it.
+  if (count === 0 && holders.length > 0 && holders.length <= holdersAtOnce) setCount(holdersAtOnce);
+  useEffect(() => {
+    if (count >= holders.length || !list.current) return;
+    const watched = list.current.children[count - soonLast] ?? list.current;
+    const observer = new IntersectionObserver((entries) => {
+      if (entries.at(-1)?.isIntersecting) setCount(count + holdersAtOnce);
+    });
+    observer.observe(watched);
+    return () => observer.disconnect();
+  }, [list, holders, count]);
+  return holders.slice(0, count);
+}
 
 type HolderProps = Pick<Props, "role"> & {
   member: ChatParticipant;
