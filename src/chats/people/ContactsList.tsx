@@ -19,8 +19,6 @@ import { UserAvatar } from "@/ui/peer/UserAvatar";
 import { ListMenu, type MenuOfRow } from "@/widgets/ListMenu";
 import { VirtualRows } from "@/widgets/VirtualRows";
 
-const rowHeight = 52;
-
 /** Takes a person out of the contacts, once the user is sure. */
 function contactMenu(userId: string, confirm: ReturnType<typeof useConfirm>): MenuOfRow | null {
   const { stores, users } = ulmera();
@@ -68,7 +66,6 @@ export function ContactsList({ isMinimized }: { isMinimized: boolean }) {
           <VirtualRows
             scroller={scroller}
             count={people.length}
-            heightOf={() => rowHeight}
             keyOf={(index) => uuidToString(people[index]?.id) ?? index}
             overscan={10}
           >

@@ -1,5 +1,5 @@
 import { MessageSquareText } from "lucide-react";
-import { useCallback, useRef } from "react";
+import { useCallback, useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { useForumTopicRows } from "@/derived/chats/chat-list";
 import { useTranslate } from "@/i18n/i18n";
@@ -11,8 +11,11 @@ import { holdsSought } from "@/text/holds-sought";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { ListMenu } from "@/widgets/ListMenu";
+import { type RowScroller, VirtualRows } from "@/widgets/VirtualRows";
 import { ForumTopicRow } from "./ForumTopicRow";
 import { topicMenu } from "./topic-menu";
+
+const overscan = 8;
 
 /** The topics of a forum: pinned ones, then the last active ones. */
 export function ForumTopicList({ forumId }: { forumId: string }) {
@@ -24,10 +27,11 @@ export function ForumTopicList({ forumId }: { forumId: string }) {
   const highlightedId = useDerived(() => navigationState.get().navHighlightKey, []);
   const confirm = useConfirm();
   const menuOf = useCallback((topicId: string) => topicMenu(topicId, confirm), [confirm]);
-  const list = useRef<HTMLUListElement>(null);
+  const list = useRef<RowScroller>(null);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
   useListNavigation({
     keys: rows.map(({ chatId }) => chatId),
-    scrollToIndex: (index) => list.current?.children[index]?.scrollIntoView({ block: "nearest" }),
+    scrollToIndex: (index) => list.current?.scrollToIndex(index),
     open: selectChat,
   });
   if (rows.length === 0) {
@@ -37,17 +41,33 @@ export function ForumTopicList({ forumId }: { forumId: string }) {
   }
   return (
     <ListMenu menuOf={menuOf} className="flex min-h-0 flex-1 flex-col">
-      <ul ref={list} className="min-h-0 flex-1 overflow-y-auto overscroll-contain py-1 pr-2">
-        {rows.map((row) => (
-          <li key={row.chatId}>
-            <ForumTopicRow
-              row={row}
-              isSelected={row.chatId === selectedId}
-              isHighlighted={row.chatId === highlightedId && row.chatId !== selectedId}
-            />
-          </li>
-        ))}
-      </ul>
+      <div
+        ref={setScroller}
+        className="min-h-0 flex-1 overflow-y-auto overscroll-contain py-1 pr-2"
+      >
+        {scroller && (
+          <VirtualRows
+            ref={list}
+            scroller={scroller}
+            count={rows.length}
+            keyOf={(index) => rows[index]?.chatId ?? index}
+            overscan={overscan}
+          >
+            {(index) => {
+              const row = rows[index];
+              return (
+                row && (
+                  <ForumTopicRow
+                    row={row}
+                    isSelected={row.chatId === selectedId}
+                    isHighlighted={row.chatId === highlightedId && row.chatId !== selectedId}
+                  />
+                )
+              );
+            }}
+          </VirtualRows>
+        )}
+      </div>
     </ListMenu>
   );
 }

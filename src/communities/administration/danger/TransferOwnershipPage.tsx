@@ -16,7 +16,6 @@ import { useMembers } from "../members/use-members";
 import { reportRefusal } from "../report-refusal";
 
 const texts = "ulmera.settings.peer";
-const rowHeight = 56;
 
 /** Gives the chat to another member. */
 export function TransferOwnershipPage({ chatId }: { chatId: string }) {
@@ -50,7 +49,6 @@ export function TransferOwnershipPage({ chatId }: { chatId: string }) {
       <MemberRows
         loaded={loaded}
         shown={others}
-        height={rowHeight}
         empty={
           <p className="py-6 text-center text-muted-foreground text-sm">
             {translate(`${texts}.transfer.empty`)}

@@ -17,6 +17,7 @@ afterEach(() => {
   cleanup();
   clientAtom.set(null);
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 test("events stand in the order of their first time, a series with its next one", async () => {
@@ -41,10 +42,16 @@ test("events stand in the order of their first time, a series with its next one"
   client.events.getAgenda.mockResolvedValue({ items, manageableChatIds: [] });
   const stop = startAgendaSync(client.asClient());
   await vi.advanceTimersByTimeAsync(1000);
+  // Rows are drawn where somebody sees them.
+  for (const height of ["clientHeight", "offsetHeight"] as const) {
+    vi.spyOn(HTMLElement.prototype, height, "get").mockReturnValue(600);
+  }
   render(
     <TooltipProvider>
       <ConfirmProvider>
-        <PeerEventsPage chatId={chatId} />
+        <div data-slot="settings-page-body">
+          <PeerEventsPage chatId={chatId} />
+        </div>
       </ConfirmProvider>
     </TooltipProvider>,
   );

@@ -20,8 +20,9 @@ import { EmptyState } from "@/ui/controls/EmptyState";
 import { IconButton } from "@/ui/controls/IconButton";
 import { LoadingRows } from "@/ui/controls/LoadingRows";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
-import { SettingsBlock, SettingsList } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsBlock } from "@/widgets/settings-shell/SettingsBlock";
 import { deleteEventWithToast, EventDialogGate } from "../../events/entry";
+import { LongList } from "../LongList";
 
 const texts = "ulmera.events";
 const dayFormatter = perLanguage(
@@ -84,10 +85,9 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
     >
       {rows.length === 0 && <NoRows chatId={chatId} />}
       {rows.length > 0 && (
-        <SettingsList>
-          {rows.map((row) => (
+        <LongList items={rows} keyOf={({ event }) => uuidToString(event.id) ?? ""} isPanel>
+          {(row) => (
             <EventRow
-              key={uuidToString(row.event.id)}
               row={row}
               canManage={canManage}
               onEdit={() => {
@@ -97,8 +97,8 @@ export function PeerEventsPage({ chatId }: { chatId: string }) {
               }}
               onDelete={() => void remove(row.event)}
             />
-          ))}
-        </SettingsList>
+          )}
+        </LongList>
       )}
       <EventDialogGate open={isPlanning} onOpenChange={setPlanning} presetChatId={chatId} />
       {editedEvent && (
@@ -148,8 +148,8 @@ function EventRow({ row, canManage, onEdit, onDelete }: EventRowProps) {
   const translate = useTranslate();
   const id = useId();
   return (
-    <li className="flex min-h-14 items-center gap-1 py-2 text-sm">
-      <div className="min-w-0 flex-1">
+    <div className="flex min-h-14 flex-wrap items-center justify-end gap-1 px-[16px] py-2 text-sm">
+      <div className="min-w-24 flex-1">
         <p id={id} className="truncate font-semibold">
           {row.event.title}
         </p>
@@ -177,6 +177,6 @@ function EventRow({ row, canManage, onEdit, onDelete }: EventRowProps) {
           />
         </>
       )}
-    </li>
+    </div>
   );
 }

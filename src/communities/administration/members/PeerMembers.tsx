@@ -20,7 +20,6 @@ import { PeerMemberRow } from "./PeerMemberRow";
 import { reportMembers, useMembers } from "./use-members";
 
 const texts = "ulmera.settings.peer.members";
-const rowHeight = 56;
 /** So many come at once. */
 const firstPage = 100;
 
@@ -80,7 +79,6 @@ export function PeerMembers({ chatId, isBroadcast }: Props) {
       <MemberRows
         loaded={loaded}
         shown={shown}
-        height={rowHeight}
         empty={<EmptyState icon={<Users />} title={translate(`${texts}.empty`)} />}
         isPanel
       >

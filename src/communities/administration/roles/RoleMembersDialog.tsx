@@ -21,7 +21,6 @@ import { RoleDot } from "./RoleName";
 import { useRoleHolders } from "./use-role-holders";
 
 const texts = "ulmera.settings.peer.roles";
-const rowHeight = 48;
 
 type Props = {
   chatId: string;
@@ -66,7 +65,6 @@ export function RoleMembersDialog({ chatId, role, loaded, onClose }: Props) {
           <MemberRows
             loaded={loaded}
             shown={shown}
-            height={rowHeight}
             empty={
               <p className="py-6 text-center text-muted-foreground text-sm">
                 {translate(`${texts}.membersEmpty`)}

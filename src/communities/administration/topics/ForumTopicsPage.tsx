@@ -12,8 +12,11 @@ import { IconButton } from "@/ui/controls/IconButton";
 import { focusRing } from "@/ui/controls/styles";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { TopicIcon } from "@/ui/peer/TopicIcon";
-import { SettingsList, SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
+import { SettingsPageBody } from "@/widgets/settings-shell/SettingsBlock";
+import { LongList } from "../LongList";
 import { reportRefusal } from "../report-refusal";
+
+const idOf = ({ id }: Chat) => uuidToString(id) ?? "";
 
 const visibleTopicsOf = (forumId: string): readonly Chat[] =>
   [...ulmera().stores.chats.values()].filter(
@@ -27,7 +30,8 @@ export function ForumTopicsPage({ chatId }: { chatId: string }) {
   const confirm = useConfirm();
   const canDelete = useChatPermissions(chatId).can(ChatPermission.MANAGE_TOPICS);
   const topics = useDerived(() => visibleTopicsOf(chatId), [chatId], isSameList);
-  const remove = async ({ title }: Chat, topicId: string) => {
+  const remove = async (topic: Chat) => {
+    const { title } = topic;
     const isSure = await confirm({
       title: translate("ulmera.confirm.deleteTopic.title"),
       description: translate("ulmera.confirm.deleteTopic.description", { title }),
@@ -35,7 +39,7 @@ export function ForumTopicsPage({ chatId }: { chatId: string }) {
     });
     if (!isSure) return;
     try {
-      await ulmera().chats.delete(topicId);
+      await ulmera().chats.delete(idOf(topic));
     } catch (error) {
       reportRefusal("[topics] delete", error);
     }
@@ -43,19 +47,15 @@ export function ForumTopicsPage({ chatId }: { chatId: string }) {
   return (
     <SettingsPageBody title={translate("ulmera.settings.peer.topics.nav")}>
       {topics.length > 0 && (
-        <SettingsList>
-          {topics.map((topic) => {
-            const topicId = uuidToString(topic.id) ?? "";
-            return (
-              <TopicRow
-                key={topicId}
-                topic={topic}
-                onOpen={() => openPeerSettings(topicId)}
-                onDelete={canDelete ? () => void remove(topic, topicId) : undefined}
-              />
-            );
-          })}
-        </SettingsList>
+        <LongList items={topics} keyOf={idOf} isPanel>
+          {(topic) => (
+            <TopicRow
+              topic={topic}
+              onOpen={() => openPeerSettings(idOf(topic))}
+              onDelete={canDelete ? () => void remove(topic) : undefined}
+            />
+          )}
+        </LongList>
       )}
     </SettingsPageBody>
   );
@@ -68,7 +68,7 @@ function TopicRow({ topic, onOpen, onDelete }: TopicRowProps) {
   const id = useId();
   return (
     // The whole row belongs to its name.
-    <li className="relative flex min-h-13 items-center gap-3 first:rounded-t-2xl last:rounded-b-2xl hover:bg-tint-hover">
+    <div className="relative flex min-h-13 items-center gap-3 px-[16px] hover:bg-tint-hover">
       <TopicIcon topic={topic} size="sm" />
       <button
         id={id}
@@ -88,6 +88,6 @@ function TopicRow({ topic, onOpen, onDelete }: TopicRowProps) {
           onClick={onDelete}
         />
       )}
-    </li>
+    </div>
   );
 }

@@ -29,7 +29,6 @@ import { useSearch } from "../use-search";
 import { InfoMemberRow } from "./InfoMemberRow";
 import { findMembers } from "./member-search";
 
-const usualHeight = 52;
 const overscan = 10;
 const noMembers: readonly ChatParticipant[] = [];
 
@@ -89,7 +88,6 @@ export function InfoMembersList({ chatId, scroller }: InfoTabProps) {
       <VirtualRows
         scroller={scroller}
         count={members.length}
-        heightOf={() => usualHeight}
         keyOf={(index) => uuidToString(members[index]?.userId) ?? index}
         overscan={overscan}
       >
