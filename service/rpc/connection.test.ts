@@ -150,6 +150,8 @@ test("frames that break the rules, and calls that were given up, get no answer",
   send({ streamId: 9, kind: Kind.MSG }); // never opened
   socket.send("text");
   socket.send(Uint8Array.of(255, 255));
+  open(11, getUserState, { long: "x".repeat(40_000) });
+  send({ streamId: 11, kind: Kind.MSG });
   open(3, BotService.method.getBotCursors);
   send({ streamId: 3, kind: Kind.MSG });
   await ended(3);

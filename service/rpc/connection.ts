@@ -1,12 +1,13 @@
 import type { MessageInitShape } from "@bufbuild/protobuf";
 import { type Frame, type FrameSchema, Kind } from "@proto/wsproto/transport/v1/transport_pb";
 import type { WebSocket } from "ws";
-import { decodeFrame, encodeFrame, TIMEOUT_HEADER } from "@/wire/frames";
+import { encodeFrame, TIMEOUT_HEADER } from "@/wire/frames";
 import { StatusCode } from "@/wire/status-error";
 import { tooOften } from "../core/refusals";
 import type { Who } from "../core/turns";
 import { CallLine } from "./call-line";
 import { callerOf, type OpenCall, openCall, type RpcService } from "./calls";
+import { receivedFrame } from "./received-frame";
 
 /** Calls that may be open at once on one connection. A page has some dozens. */
 const MOST_CALLS = 5000;
@@ -50,7 +51,7 @@ export class Connection {
     this.#origin = origin;
     service.gate?.connected(socket);
     socket.on("message", (data: Buffer, isBinary) => {
-      const frame = isBinary ? decodeFrame(data) : null;
+      const frame = isBinary ? receivedFrame(data) : null;
       if (frame) this.#receive(frame);
     });
     socket.on("close", () => {
