@@ -1,5 +1,6 @@
 import { create } from "@bufbuild/protobuf";
 import { expect, type Page, test } from "@playwright/test";
+import { ChatKind } from "@proto/ulmera/v1/domain/chat_pb";
 import { FormattedTextSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import { openPage, signIn } from "../e2e/testing/client-page";
 import { idText } from "../service/core/ids";
@@ -22,11 +23,11 @@ const RUNS = 5;
 
 type Writer = { timelineId: string; userId: string };
 
-/** Everybody who owns one of the groups. */
+/** Everybody who owns one of the groups, and not what they saved for themselves. */
 const writersOf = (service: TestService): Writer[] =>
   service.engine
     .look((tx) => tx.tables.chats.where("1"))
-    .filter(({ ownerUserId }) => idText(ownerUserId))
+    .filter(({ kind }) => kind === ChatKind.GROUP)
     .map(({ timelineId, ownerUserId }) => ({
       timelineId: idText(timelineId),
       userId: idText(ownerUserId),
