@@ -9,6 +9,7 @@ import {
   type SyncRequest,
   SyncResponseSchema,
 } from "@proto/ulmera/v1/events/service_pb";
+import { DEFAULT_INITIAL_WINDOW } from "@/wire/frames";
 import { fromStreamKey, type StreamRef, streamKeyString, toStreamKey } from "@/wire/ids";
 import { chatOfTimeline, isMember, mayRead, rightsOf } from "../chats/access";
 import type { LoggedEvent } from "../core/event-log";
@@ -24,8 +25,9 @@ import { PresenceFocus } from "./presence-focus";
 
 /** People whose presence one stream may watch. */
 const MAX_FOCUS = 200;
-/** Messages that are sent before others are served. */
+/** Messages, and bytes of them, that are sent before others are served. Pages give half as much credit. */
 const MESSAGES = 300;
+const BYTES = 2 * DEFAULT_INITIAL_WINDOW;
 /** Requests that wait for their turn; the longest subscription comes as a hundred of them. */
 const MOST_RECEIVED = 300;
 /** What waits for credit, as when none of a page's cursors is good any more. */
@@ -183,9 +185,11 @@ export class SyncStream {
     if (this.#isSending || this.#isReceiving) return;
     this.#isSending = true;
     try {
+      const { credit } = this.#outlet;
       let sent = 0;
       while (this.#outlet.credit > 0 && this.#sendNext()) {
-        if (++sent < MESSAGES) continue;
+        const isLong = ++sent >= MESSAGES || credit - this.#outlet.credit > BYTES;
+        if (!isLong) continue;
         this.#later(() => this.sendWaiting());
         return;
       }
