@@ -1,8 +1,13 @@
 // @vitest-environment happy-dom
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
-import { ChatKind, ChatPermission, ChatRoleSchema } from "@proto/ulmera/v1/domain/chat_pb";
+import {
+  ChatKind,
+  ChatParticipantSchema,
+  ChatPermission,
+  ChatRoleSchema,
+} from "@proto/ulmera/v1/domain/chat_pb";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { clientAtom } from "@/client/current-client";
 import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { TestClient } from "@/shell/testing/test-client";
@@ -12,6 +17,7 @@ import { RolesPage } from "./RolesPage";
 
 afterEach(() => {
   cleanup();
+  vi.unstubAllGlobals();
   clientAtom.set(null);
 });
 
@@ -61,4 +67,42 @@ test("what a role was to become waits while its maker looks elsewhere, until it 
   await act(async () => fireEvent.click(screen.getByRole("button", { name: "Save" })));
   openEditor();
   expect([name().value, pins()]).toEqual(["", "false"]);
+});
+
+test("all who hold a role can be reached, though only those are drawn who are looked at", () => {
+  let look = () => {};
+  const observers = class {
+    constructor(tell: (entries: object[]) => void) {
+      look = () => act(() => tell([{ isIntersecting: true }]));
+    }
+    observe() {}
+    disconnect() {}
+  };
+  vi.stubGlobal("IntersectionObserver", observers);
+  const client = new TestClient();
+  const chatId = client.addChat({ kind: ChatKind.GROUP });
+  const role = create(ChatRoleSchema, { id: uuidFromString(randomUuid()), name: "Guard" });
+  client.stores.chatRoles.setKey(chatId, [role]);
+  const hold = (count: number) =>
+    client.stores.participants.setKey(
+      chatId,
+      Array.from({ length: count }, () =>
+        create(ChatParticipantSchema, {
+          userId: uuidFromString(randomUuid()),
+          roleIds: role.id ? [role.id] : [],
+        }),
+      ),
+    );
+  const drawn = () => screen.getAllByRole("listitem").length - 1;
+  hold(5);
+  render(<RolesPage chatId={chatId} isForum={false} />, { wrapper: TooltipProvider });
+  expect(drawn()).toBe(5);
+  cleanup();
+  hold(70);
+  render(<RolesPage chatId={chatId} isForum={false} />, { wrapper: TooltipProvider });
+  expect(drawn()).toBe(0);
+  for (const count of [30, 60, 70]) {
+    look();
+    expect(drawn()).toBe(count);
+  }
 });
