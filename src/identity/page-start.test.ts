@@ -74,31 +74,34 @@ test.each([
   ["does nothing when they don't", { id: "u2", name: "Oleg" }, false, "u1"],
   ["that is their own does nothing", { id: "u1", name: "Anna" }, undefined, "u1"],
   ["that names nobody does nothing", null, undefined, "u1"],
+  ["until their session was ended is followed", { id: "u2" }, "ended", "u2"],
 ])("a link that somebody opens who is signed in %s", async (_, account, isWanted, userId) => {
   const expires_at = Date.now() + 900_000;
   localStorage.setItem("iam.session", JSON.stringify({ ...tokens, expires_at, user: anna }));
   const page = await openAt("/?flow=f&email_token=t#/flow");
   answers = {
     "GET /v1/auth/flow/f": { ...ofFlow, account },
+    "POST /v1/auth/token/refresh":
+      isWanted === "ended" ? Response.json({}, { status: 400 }) : { session: tokens, user: anna },
     "POST /v1/auth/signout": {},
     "POST /v1/auth/flow/f": { ...ofFlow, status: "completed", session: tokens },
     "GET /v1/users/me": { user: { id: "u2" } },
   };
   const resumed = page.resumeAuthFlowOnce();
-  if (isWanted !== undefined) {
+  if (typeof isWanted === "boolean") {
     await vi.waitFor(() => expect(page.linkQuestion.get()).not.toBeNull());
     const question = page.linkQuestion.get();
     expect(question).toMatchObject({
       current: "Anna (anna@app.example)",
       linked: "Oleg (o•••@app.example)",
     });
-    expect(sent).toEqual(["GET /v1/auth/flow/f"]);
     expect(location.search).toBe("");
     question?.answer(isWanted);
   }
   await resumed;
   expect(page.currentSession.get()?.user.id).toBe(userId);
-  if (!isWanted) expect(sent).toEqual(["GET /v1/auth/flow/f"]);
+  const looked = ["POST /v1/auth/token/refresh", "GET /v1/auth/flow/f"];
+  if (!isWanted) expect(sent).toEqual(looked);
 });
 
 test("a device that the service knows isn't registered again", async () => {

@@ -39,17 +39,20 @@ const named = (name: string | null | undefined, address: string | null | undefin
  */
 async function mayFollow(link: string): Promise<boolean> {
   const { auth, flow } = iamClient;
-  const user = await auth.getUser();
-  if (!user) return true;
-  stripAuthParamsFromUrl();
-  const { account, contact } = (await flow.look(link)) ?? {};
-  if (!account || account.id === user.id) return false;
-  const isWanted = await new Promise<boolean>((answer) => {
-    const current = named(user.name, user.email);
-    linkQuestion.set({ current, linked: named(account.name, contact?.email_masked), answer });
-  });
-  if (!isWanted) return false;
-  await auth.signOut();
+  if (!(await auth.getUser())) return true;
+  // The session may have ended elsewhere, which only the service knows.
+  const user = (await auth.refreshSession())?.user;
+  if (user) {
+    stripAuthParamsFromUrl();
+    const { account, contact } = (await flow.look(link)) ?? {};
+    if (!account || account.id === user.id) return false;
+    const isWanted = await new Promise<boolean>((answer) => {
+      const current = named(user.name, user.email);
+      linkQuestion.set({ current, linked: named(account.name, contact?.email_masked), answer });
+    });
+    if (!isWanted) return false;
+    await auth.signOut();
+  }
   // Where the flow may have further steps.
   location.hash = "#/flow";
   return true;
