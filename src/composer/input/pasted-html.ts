@@ -7,6 +7,8 @@ const lineTags = new Set(["P", "DIV", "LI", "H1", "H2", "H3", "H4", "H5", "H6", 
 const cellTags = new Set(["TD", "TH"]);
 /** Browsers end what was copied up to the end of a line with such a break, which nobody saw there. */
 const copiedEnd = "Apple-interchange-newline";
+/** Safari writes the spaces beside formats as such that never break, each in an element like this. */
+const copiedSpace = "Apple-converted-space";
 
 /** What the input takes of a page's markup: its formats, its links and its text. */
 export function sanitizePastedHtml(html: string): DocumentFragment {
@@ -39,6 +41,10 @@ class PastedText {
     if (ignoredTags.has(tagName)) return;
     if (tagName === "BR") {
       if (!element.classList.contains(copiedEnd)) this.#write(parent, "\n");
+      return;
+    }
+    if (element.classList.contains(copiedSpace)) {
+      this.#write(parent, element.textContent.replaceAll("\u00a0", " "));
       return;
     }
     const isLine = lineTags.has(tagName);

@@ -16,6 +16,7 @@ import { entitiesToInputDom } from "./build-tree";
 import { sanitizeLinkHref } from "./link-href";
 import { sanitizePastedHtml } from "./pasted-html";
 import { inputDomToFormattedText } from "./read-tree";
+import { tidy } from "./tidy";
 import { detectEmojiTrigger, detectMentionTrigger, detectSlashTrigger } from "./triggers";
 
 const id = "0a0b0c0d-1111-4222-8333-444455556666";
@@ -69,11 +70,27 @@ test.each([
 });
 
 test.each([
+  ["a<br>\n", "a\n"],
+  ["<code>a<br>\n</code>", "a\n"],
+  ["a\n", "a\n"],
+])("an emptied last line is one line, however the browser holds it open: %j", (html, text) => {
+  const element = region();
+  element.innerHTML = html;
+  tidy(element);
+  expect(inputDomToFormattedText(element).text).toBe(text);
+});
+
+test.each([
   ["<p>one</p>\n  <p>two\n  words</p>", "one\ntwo words\n", []],
   ["<p style='font-weight: 700'>Title</p>", "Title", ["bold 0 5"]],
   ["<b style='font-weight:normal'><p>not <i>heavy</i></p></b>", "not heavy\n", ["italic 4 5"]],
   ["<div><div>in</div></div><ul><li>a</li><li>b</li></ul>", "in\na\nb\n", []],
   ["<span>a</span><br><span>b</span><br class='Apple-interchange-newline'>", "a\nb", []],
+  [
+    "<span>a<span class='Apple-converted-space'>&nbsp;</span></span><b>b</b>&nbsp;c",
+    "a b\u00a0c",
+    ["bold 2 1"],
+  ],
   ["<pre>a\n  b\n</pre>", "a\n  b", ["code 0 5"]],
   ["<div style='white-space: pre-wrap'>a\n b</div>", "a\n b\n", []],
   ["<table><tr><td>10</td><td>20</td></tr></table>", "10\t20\n", []],

@@ -1,4 +1,4 @@
-import { isElement, isQuote, isText } from "./elements";
+import { isElement, isLineBreak, isQuote, isText } from "./elements";
 import { inputDomToFormattedText } from "./read-tree";
 
 /** Elements that the platform puts in while it deletes or joins lines; ours are all others. */
@@ -42,7 +42,11 @@ function addLastLine(block: HTMLElement): void {
     return;
   }
   while (isElement(last) && last.lastChild) last = last.lastChild;
-  if (isText(last) && last.data.endsWith("\n")) block.append(document.createElement("br"));
+  if (!isText(last) || !last.data.endsWith("\n")) return;
+  const lineBreak = document.createElement("br");
+  // Firefox holds a last line that was emptied open with a line feed, which would count as one more line.
+  if (last.data === "\n" && isLineBreak(last.previousSibling)) last.replaceWith(lineBreak);
+  else block.append(lineBreak);
 }
 
 /** Runs work that moves text nodes without changing them; moved nodes lose the selection. */
