@@ -155,6 +155,24 @@ test("the keyboard is somewhere after a search, after settings that came with th
   await expect(composer).toBeFocused();
 });
 
+test("words that are being written are dragged to another place", async ({ browser }) => {
+  const page = await open(browser, anna);
+  const field = page.getByTestId("composer-input");
+  await field.click();
+  await page.keyboard.type("rope and lamps");
+  await page.keyboard.press("Control+Shift+ArrowLeft");
+  await page.keyboard.press("Control+b");
+  await field.locator("strong").hover();
+  await page.mouse.down();
+  await field.hover({ position: { x: 100, y: 20 } });
+  await field.hover({ position: { x: 9, y: 20 } });
+  await page.mouse.up();
+  await expect(field).toHaveText("lampsrope and ");
+  await expect(field.locator("strong")).toHaveText("lamps");
+  await page.keyboard.press("Control+z");
+  await expect(field).toHaveText("rope and lamps");
+});
+
 test("copies what was meant: the words, those that are selected, or a mention", async ({
   browser,
 }) => {

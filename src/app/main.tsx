@@ -21,7 +21,7 @@ import { App } from "./App";
 import { loadAppWithSession } from "./load-signed-in-app";
 import { keepPressesInTurns } from "./presses-in-turns";
 import { renderErrorHooks } from "./render-errors";
-import { refuseStrayFiles } from "./stray-files";
+import { refuseStrayDrops } from "./stray-drops";
 import { startWakeLock } from "./wake-lock";
 
 /** Starts the app and draws its page, whose texts have come beside its code. */
@@ -47,7 +47,7 @@ export function startApp(texts: Dictionary): void {
   watchLeaving();
   watchTyping();
   startWakeLock();
-  refuseStrayFiles();
+  refuseStrayDrops();
   installTheme();
   keepPressesInTurns();
 

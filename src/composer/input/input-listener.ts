@@ -1,7 +1,7 @@
 import type { InlineStyle } from "@/text/formatted-text";
 import { copyRange, pastedContent, pastedFiles } from "./clipboard";
 import type { InputEvents } from "./input-events";
-import { placeCaret, selectedRange } from "./places";
+import { placeAtPoint, placeCaret, selectedRange } from "./places";
 import { unquoteAtStart } from "./quote-edges";
 import type { RichTextEditor } from "./rich-text-editor";
 import { shortcutOf } from "./shortcuts";
@@ -30,6 +30,8 @@ export class InputListener {
   readonly #editor: RichTextEditor;
   readonly #events: () => InputEvents;
   readonly #selection: SelectionEvents;
+  /** Where something was let go. Safari names the place that the text was taken from. */
+  #dropPlace: Range | null = null;
 
   constructor(editor: RichTextEditor, events: () => InputEvents, selection: SelectionEvents) {
     this.#editor = editor;
@@ -50,6 +52,8 @@ export class InputListener {
     region.addEventListener("paste", (event) => this.#paste(event), { signal });
     region.addEventListener("copy", (event) => this.#copy(event), { signal });
     region.addEventListener("cut", (event) => this.#copy(event), { signal });
+    region.addEventListener("dragstart", (event) => this.#drag(event), { signal });
+    region.addEventListener("drop", (event) => this.#noteDrop(event), { signal });
     region.addEventListener("blur", () => this.#selection.onSelect(null), { signal });
     document.addEventListener("selectionchange", () => this.#selectionChanged(), { signal });
     return () => stop.abort();
@@ -117,15 +121,9 @@ export class InputListener {
         editor.history.remember("dragging");
         return false;
       case "insertText":
-        editor.history.remember("typing");
-        editor.forgetReplacedFormats();
-        if (data?.includes("\n")) {
-          // Several lines at once, from a keyboard's clipboard: the platform would make blocks of them.
-          editor.insertText(data);
-          return true;
-        }
-        if (!data || !editor.edge.typeOutside(data)) return false;
-        editor.typed();
+        if (!data?.includes("\n")) return editor.type(data ?? "");
+        // Several lines at once, from a keyboard's clipboard: the platform would make blocks of them.
+        editor.insertText(data);
         return true;
     }
     if (inputType.startsWith("format")) {
@@ -181,13 +179,19 @@ export class InputListener {
     if (event.type === "cut") document.execCommand("delete");
   }
 
-  #drop(event: InputEvent): void {
-    const [target] = event.getTargetRanges();
-    const content = event.dataTransfer && pastedContent(event.dataTransfer);
-    if (!target || !content) return;
-    const place = document.createRange();
-    place.setStart(target.startContainer, target.startOffset);
-    this.#editor.insert(content, place, "dragging");
+  /** What is let go in here again keeps its mentions. */
+  #drag({ dataTransfer }: DragEvent): void {
+    const text = this.#selectedText();
+    if (dataTransfer && text) copyRange(this.#editor.region, text, dataTransfer);
+  }
+
+  #noteDrop({ clientX, clientY }: DragEvent): void {
+    this.#dropPlace = placeAtPoint(this.#editor.region, clientX, clientY);
+  }
+
+  #drop({ dataTransfer }: InputEvent): void {
+    const content = dataTransfer && pastedContent(dataTransfer);
+    if (content) this.#editor.insert(content, this.#dropPlace, "dragging");
   }
 
   #selectionChanged(): void {

@@ -5,6 +5,21 @@ import { isChip, isLineBreak, isQuote, isText } from "./elements";
 export const isInside = (region: Node, range: Range | null | undefined): range is Range =>
   !!range && region.contains(range.commonAncestorContainer);
 
+/** Nothing is written outside of the range. */
+export function isAllOf(region: Node, range: Range): boolean {
+  const outside = document.createRange();
+  outside.setStart(region, 0);
+  outside.setEnd(range.startContainer, range.startOffset);
+  if (!isBlank(outside, 0)) return false;
+  outside.selectNodeContents(region);
+  outside.setStart(range.endContainer, range.endOffset);
+  // The last line may be held open by a line break.
+  return isBlank(outside, 1);
+}
+
+const isBlank = (range: Range, lineBreaks: number): boolean =>
+  range.toString() === "" && range.cloneContents().querySelectorAll("br").length <= lineBreaks;
+
 /** The selection when it lies inside the region. */
 export function selectedRange(region: Node): Range | null {
   const selection = document.getSelection();
@@ -69,6 +84,21 @@ export function placeAt(region: Node, path: Path): [node: Node, offset: number] 
   for (const index of path.slice(0, -1)) node = node.childNodes[index] ?? node;
   const length = isText(node) ? node.length : node.childNodes.length;
   return [node, Math.min(path.at(-1) ?? 0, length)];
+}
+
+/** The place under the pointer; null outside of the region. It moves along with what stands there. */
+export function placeAtPoint(region: Node, x: number, y: number): Range | null {
+  // Safari knows only the older way.
+  const position = document.caretPositionFromPoint?.(x, y);
+  const place = position ? document.createRange() : document.caretRangeFromPoint(x, y);
+  if (position) place?.setStart(position.offsetNode, position.offset);
+  if (!isInside(region, place)) return null;
+  for (let step: Node | null = place.startContainer; step && step !== region; ) {
+    if (isChip(step)) place.setStartAfter(step);
+    step = step.parentNode;
+  }
+  place.collapse(true);
+  return place;
 }
 
 export function closestQuote(region: Node, node: Node | null): HTMLElement | null {

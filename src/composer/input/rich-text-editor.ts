@@ -10,7 +10,14 @@ import {
 } from "./elements";
 import { FormatEdge } from "./format-edge";
 import type { InputEvents } from "./input-events";
-import { isInside, placeCaretAfter, placeCaretAtEnd, select, selectedRange } from "./places";
+import {
+  isAllOf,
+  isInside,
+  placeCaretAfter,
+  placeCaretAtEnd,
+  select,
+  selectedRange,
+} from "./places";
 import { breakLine } from "./quote-edges";
 import { inputDomToFormattedText } from "./read-tree";
 import { revealCaret } from "./reveal-caret";
@@ -136,11 +143,18 @@ export class RichTextEditor {
     this.changed();
   }
 
-  /** Who writes over everything begins anew: in the old formats they couldn't get out of them. */
-  forgetReplacedFormats(): void {
+  /** Writes what was typed where the platform would put it into a format; false where it wouldn't. */
+  type(text: string): boolean {
     const range = selectedRange(this.region);
-    if (!range || range.collapsed || range.toString() !== this.region.textContent) return;
-    this.region.replaceChildren();
+    if (text && range && !range.collapsed && isAllOf(this.region, range)) {
+      this.insert(document.createTextNode(text), range, "typing");
+      this.edge.stay();
+      return true;
+    }
+    this.history.remember("typing");
+    if (!text || !this.edge.typeOutside(text)) return false;
+    this.typed();
+    return true;
   }
 
   breakLine(): void {
@@ -168,7 +182,10 @@ export class RichTextEditor {
     if (!last) return;
     this.history.remember(kind);
     this.region.focus({ preventScroll: true });
-    if (isInside(this.region, place)) {
+    if (isInside(this.region, place) && isAllOf(this.region, place)) {
+      // Who writes over everything begins anew: in the old formats they couldn't get out of them.
+      this.region.replaceChildren(content);
+    } else if (isInside(this.region, place)) {
       place.deleteContents();
       place.insertNode(content);
     } else {

@@ -32,14 +32,15 @@ export function useFileDrop(caps: ChatCapabilities, onDrop: (files: readonly Fil
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const dragOver = (event: DragEvent) => {
-    const isFile = hasFiles(event);
-    const zones = isFile ? zonesFor(event, caps) : null;
-    if (zones || !isFile) event.preventDefault();
+    const zones = hasFiles(event) ? zonesFor(event, caps) : null;
     if (!zones) return;
+    event.preventDefault();
     clearTimeout(timer.current);
     if (!overlay || !isSameRecord(overlay, zones)) setOverlay(zones);
   };
   const take = (mark: (file: File) => File) => (event: DragEvent) => {
+    // Text belongs to the field that it is let go in.
+    if (!hasFiles(event)) return;
     event.preventDefault();
     event.stopPropagation();
     setOverlay(null);
