@@ -7,4 +7,5 @@ export {
   isSentAsDocument,
   isVideo,
 } from "./attachment";
+export { pictureSizeOf } from "./picture-size";
 export { type Attachments, useAttachments } from "./use-attachments";

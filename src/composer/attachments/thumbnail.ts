@@ -1,4 +1,5 @@
 import { attachmentObjectUrl, isImage, isVideo } from "./attachment";
+import { pictureSizeOf } from "./picture-size";
 
 export type Thumbnail = {
   url: string;
@@ -15,22 +16,21 @@ type OnLoad = (thumbnail: Thumbnail | null) => void;
 
 /** Calls back with the picture of a file, and again when more of it is known; until it is ended. */
 export function loadThumbnail(file: File, onLoad: OnLoad): () => void {
-  if (isImage(file)) return measurePicture(attachmentObjectUrl(file), onLoad);
+  if (isImage(file)) return measurePicture(file, onLoad);
   return isVideo(file) ? captureFrame(attachmentObjectUrl(file), onLoad) : () => {};
 }
 
-function measurePicture(url: string, onLoad: OnLoad): () => void {
-  const image = new Image();
-  image.onload = () => {
-    const { naturalWidth, naturalHeight } = image;
-    if (naturalHeight > 0) onLoad({ url, ratio: naturalWidth / naturalHeight });
-  };
-  image.onerror = () => onLoad(null);
-  image.src = url;
+function measurePicture(file: File, onLoad: OnLoad): () => void {
+  const url = attachmentObjectUrl(file);
+  let isEnded = false;
   onLoad({ url });
+  void pictureSizeOf(file).then((size) => {
+    if (isEnded) return;
+    if (!size) onLoad(null);
+    else if (size.height > 0) onLoad({ url, ratio: size.width / size.height });
+  });
   return () => {
-    image.onload = null;
-    image.onerror = null;
+    isEnded = true;
   };
 }
 

@@ -5,6 +5,7 @@ import {
   isAudio,
   isImage,
   isVideo,
+  pictureSizeOf,
 } from "@/composer/attachments/entry";
 import { probeAudioDuration, probeVideoMetadata, type VideoFacts } from "./media-probes";
 
@@ -20,16 +21,10 @@ async function videoFactsOf(file: File): Promise<VideoFacts | undefined> {
   return facts;
 }
 
-/** Without an answer the service looks at the picture itself. */
+/** Without an answer the service looks at the picture itself. Drawings may have no size of their own. */
 async function imageSizeOf(file: File): Promise<PreparedMedia["image"]> {
-  try {
-    const picture = await createImageBitmap(file);
-    const { width, height } = picture;
-    picture.close();
-    return { width, height };
-  } catch {
-    return undefined;
-  }
+  if (file.type.startsWith("image/svg")) return undefined;
+  return (await pictureSizeOf(file)) ?? undefined;
 }
 
 /** An attachment as it is sent. What can't be found out about a file is left out. */
