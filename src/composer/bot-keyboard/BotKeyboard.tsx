@@ -1,4 +1,5 @@
 import { Keyboard } from "lucide-react";
+import type { MouseEvent } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
@@ -8,6 +9,9 @@ import type { BotKeyboard } from "./use-bot-keyboard";
 
 type Props = { keyboard: BotKeyboard };
 
+/** A press leaves the focus in the text: the first space of the next words would press once more. */
+const keepFocus = (event: MouseEvent) => event.preventDefault();
+
 export function BotKeyboardToggle({ keyboard: { isHidden, toggle } }: Props) {
   const translate = useTranslate();
   return (
@@ -16,6 +20,7 @@ export function BotKeyboardToggle({ keyboard: { isHidden, toggle } }: Props) {
       active={!isHidden}
       aria-pressed={!isHidden}
       title={translate(`ulmera.middle.composer.${isHidden ? "show" : "hide"}BotKeyboard`)}
+      onMouseDown={keepFocus}
       onClick={toggle}
     />
   );
@@ -34,6 +39,7 @@ export function BotKeyboardRows({ keyboard: { rows, isHidden, press } }: Props) 
               // biome-ignore lint/suspicious/noArrayIndexKey: two buttons may say the same
               key={column}
               type="button"
+              onMouseDown={keepFocus}
               onClick={() => press(label)}
               className={cn(BOT_BUTTON_CLASS, focusRing)}
             >

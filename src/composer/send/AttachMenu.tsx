@@ -35,10 +35,11 @@ type AttachMenuProps = {
   onFiles: (files: File[]) => void;
   /** What isn't a file. */
   more: readonly ActionMenuItem[];
+  onCloseAutoFocus: (event: Event) => void;
 };
 
 /** What can go with a message, or in place of its text. Absent where nothing may. */
-export function AttachMenu({ caps, onFiles, more }: AttachMenuProps) {
+export function AttachMenu({ caps, onFiles, more, onCloseAutoFocus }: AttachMenuProps) {
   const translate = useTranslate();
   const inputs = useRef(new Map<string, HTMLInputElement>());
   const files = pickers
@@ -64,6 +65,7 @@ export function AttachMenu({ caps, onFiles, more }: AttachMenuProps) {
         sideOffset={16}
         items={items}
         onOpenChange={loadNext}
+        onCloseAutoFocus={onCloseAutoFocus}
         trigger={
           <IconButton
             icon={<Paperclip />}

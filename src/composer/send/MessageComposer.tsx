@@ -13,6 +13,7 @@ import { cn } from "@/ui/cn";
 import { IconButton } from "@/ui/controls/IconButton";
 import { useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { keepNewFocus } from "@/ui/menus/keep-new-focus";
 import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { isCoarsePointer } from "@/ui/pointer";
 import { AttachMenu, FileInput } from "./AttachMenu";
@@ -103,6 +104,13 @@ export function MessageComposer(props: ComposerProps) {
   const writeOn = () => {
     if (!isCoarsePointer()) input.current?.focus();
   };
+  /** What stood over the text is gone: the next words belong to it, unless somebody went on elsewhere. */
+  const backToText = (event: Event) => {
+    keepNewFocus(event);
+    if (event.defaultPrevented || isCoarsePointer()) return;
+    event.preventDefault();
+    input.current?.focus();
+  };
   const addFiles = (files: readonly File[]) => {
     attachments.add(files);
     writeOn();
@@ -147,7 +155,12 @@ export function MessageComposer(props: ComposerProps) {
           {recorders.strip}
           {/* Keeps what it holds while a recording stands in its place. */}
           <div className={cn("flex min-w-0 flex-1 items-end gap-0.5", recorders.strip && "hidden")}>
-            <AttachMenu caps={caps} onFiles={addFiles} more={creation.menuItems} />
+            <AttachMenu
+              caps={caps}
+              onFiles={addFiles}
+              more={creation.menuItems}
+              onCloseAutoFocus={backToText}
+            />
             <RichTextInput
               ref={input}
               className="min-w-0 flex-1 px-2 py-2.5 text-sm max-sm:py-2 max-sm:text-base"
@@ -176,11 +189,7 @@ export function MessageComposer(props: ComposerProps) {
               open={isEmojiOpen}
               onOpenChange={setEmojiOpen}
               onEmojiSelect={insertEmoji}
-              onCloseAutoFocus={(event) => {
-                if (isCoarsePointer()) return;
-                event.preventDefault();
-                input.current?.focus();
-              }}
+              onCloseAutoFocus={backToText}
             >
               <IconButton
                 icon={<Smile />}

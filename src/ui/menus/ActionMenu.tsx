@@ -13,7 +13,7 @@ import { ContextMenuSheetContext, type MenuRootProps, useMenuRoot } from "./use-
 
 type PopupProps = Pick<
   ComponentProps<typeof DropdownMenuContent>,
-  "align" | "alignOffset" | "side" | "sideOffset"
+  "align" | "alignOffset" | "side" | "sideOffset" | "onCloseAutoFocus"
 >;
 
 type ActionMenuProps = MenuRootProps &
@@ -43,6 +43,7 @@ function DropdownActionMenu({
   side,
   sideOffset,
   alignOffset,
+  onCloseAutoFocus,
   contentClassName,
 }: MenuProps) {
   const { isSheet, isOpen, setOpen } = useMenuRoot({ open, onOpenChange });
@@ -61,7 +62,9 @@ function DropdownActionMenu({
   return (
     <DropdownMenu {...root}>
       <DropdownMenuTrigger asChild={isValidElement(trigger)}>{trigger}</DropdownMenuTrigger>
-      <DropdownMenuContent {...{ align, alignOffset, side, sideOffset, className }}>
+      <DropdownMenuContent
+        {...{ align, alignOffset, side, sideOffset, onCloseAutoFocus, className }}
+      >
         <ActionMenuItems items={items} />
       </DropdownMenuContent>
     </DropdownMenu>

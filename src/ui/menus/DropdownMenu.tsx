@@ -42,6 +42,7 @@ export function DropdownMenuTrigger(props: ComponentProps<typeof Primitive.Trigg
 export function DropdownMenuContent({
   align = "start",
   sideOffset = 4,
+  onCloseAutoFocus = keepNewFocus,
   className,
   style,
   children,
@@ -61,7 +62,7 @@ export function DropdownMenuContent({
       <Primitive.Content
         data-slot="dropdown-menu-content"
         onClick={keepFromOpener}
-        onCloseAutoFocus={keepNewFocus}
+        onCloseAutoFocus={onCloseAutoFocus}
         align={align}
         sideOffset={sideOffset}
         collisionPadding={8}
