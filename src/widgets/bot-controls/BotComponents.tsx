@@ -5,7 +5,7 @@ import {
   type Message_Component_Button,
 } from "@proto/ulmera/v1/domain/timeline_pb";
 import { ArrowUpRight } from "lucide-react";
-import { type CSSProperties, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { ulmera } from "@/client/current-client";
 import { httpUrlOrNull } from "@/text/share-links";
 import { cn } from "@/ui/cn";
@@ -28,14 +28,14 @@ export function BotComponents({ message, timelineId }: Props) {
   const drawComponent = ({ id, kind }: Message_Component) => {
     const state = { isDisabled: pendingId !== null, isPending: pendingId === id };
     if (kind.case === "button") {
-      return <BotButton key={id} {...state} button={kind.value} onPress={() => submit(id)} />;
+      return <BotButton {...state} button={kind.value} onPress={() => submit(id)} />;
     }
     if (kind.case !== "select") return null;
     const pick = (value: string) => {
       setPicked((last) => ({ ...last, [id]: value }));
       submit(id, value);
     };
-    return <BotSelect key={id} {...state} {...kind.value} value={picked[id]} onPick={pick} />;
+    return <BotSelect {...state} {...kind.value} value={picked[id]} onPick={pick} />;
   };
   return (
     <div className="mt-1 grid min-w-60 max-w-full grid-cols-1 gap-1 self-stretch">
@@ -43,33 +43,39 @@ export function BotComponents({ message, timelineId }: Props) {
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no names, and an edit begins anew
           key={index}
-          style={
-            { "--least": `calc(${longestLabel(components) * 1.1}ch + 1.5rem)` } as CSSProperties
-          }
           className={cn(
-            // Equal parts, on more lines where a label would be cut.
-            "flex flex-wrap gap-1 *:w-(--least) *:flex-auto",
+            "flex flex-wrap gap-1",
             // Not by `:last-child`: with a rule for what lies in one, the browser works out the styles of
             // the whole page anew whenever a menu or a dialog is put behind it.
             index === message.components.length - 1 && lastLine,
           )}
         >
-          {components.map(drawComponent)}
+          {components.map((component) => (
+            <div key={component.id} data-labels={labelsOf(components)} className={asWideAsAll}>
+              {drawComponent(component)}
+            </div>
+          ))}
         </div>
       ))}
     </div>
   );
 }
 
-/** In letters. */
-const longestLabel = (components: readonly Message_Component[]): number =>
-  Math.max(
-    ...components.map(({ kind }) => {
-      if (kind.case === "button") return kind.value.label.length;
+/**
+ * Equal parts, on more lines where a label would be cut: each holds the labels of all, which nobody sees,
+ * and so is as wide as the widest of them.
+ */
+const asWideAsAll =
+  "grid min-w-0 flex-auto grid-cols-1 rounded-md *:rounded-[inherit] before:invisible before:h-0 before:overflow-hidden before:whitespace-pre before:px-3 before:font-semibold before:text-sm before:content-[attr(data-labels)]";
+
+const labelsOf = (components: readonly Message_Component[]): string =>
+  components
+    .map(({ kind }) => {
+      if (kind.case === "button") return kind.value.label;
       // Beside its words there is an arrow.
-      return kind.case === "select" ? kind.value.placeholder.length + 3 : 0;
-    }),
-  );
+      return kind.case === "select" ? `${kind.value.placeholder}\u2003\u2003` : "";
+    })
+    .join("\n");
 
 /** Sends one choice at a time; what is pressed meanwhile doesn't count. */
 function useInteractions(timelineId: string, msgId: bigint) {
