@@ -29,6 +29,8 @@ import { randomUuid, uuidFromString, uuidToString } from "@/schema/ids";
 import { makeChat, TestClient } from "@/shell/testing/test-client";
 import { uiSounds } from "@/shell/ui-sounds";
 import { SyncPhase } from "@/wire/phases";
+import { StatusCode } from "@/wire/status-error";
+import { UlmeraError } from "@/wire/ulmera-error";
 import { loadCallRoles } from "./call-roles";
 import { cancelJoin, endCallsWithClient, joinCall, joinCallByLink } from "./joining";
 import { leaveCall } from "./leaving";
@@ -371,6 +373,27 @@ test("a call is found by a second reload too, until the user has chosen another"
   cancelJoin();
   await answer(callX);
   expect([activeId(), rosterOf(callX), takeCallResumeId()]).toEqual([null, [boris], null]);
+});
+
+test("a line that breaks on the way back keeps nobody out of the call, only the service does", async () => {
+  setRoster(callX, boris, client.selfId);
+  writeCallResumeId(callX);
+  client.calls.join.mockRejectedValueOnce(new UlmeraError(StatusCode.Unavailable, "lost"));
+  resumeIt();
+  await settle();
+  client.stores.syncPhase.set(SyncPhase.Reconnecting);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([client.calls.join.mock.calls.length, takeCallResumeId()]).toEqual([1, callX]);
+  client.stores.syncPhase.set(SyncPhase.Live);
+  await answer(callX);
+  expect(activeId()).toBe(callX);
+
+  endCallSessionLocally();
+  writeCallResumeId(callX);
+  client.calls.join.mockRejectedValueOnce(new UlmeraError(StatusCode.PermissionDenied, "no"));
+  resumeIt();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([client.calls.join.mock.calls.length, takeCallResumeId()]).toEqual([3, null]);
 });
 
 test("whoever went on by phone while the page loaded stays there", async () => {
