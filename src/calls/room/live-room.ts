@@ -105,6 +105,8 @@ export class LiveRoom implements MediaRoom {
         this.state.set(state);
         this.#tell({ type: "stateChanged", state });
       })
+      // Who is there is known before sound and pictures find their way: nobody has to make room later.
+      .on(RoomEvent.SignalConnected, () => this.#refresh())
       .on(RoomEvent.Connected, () => this.#tell({ type: "connected" }))
       .on(RoomEvent.Reconnected, () => this.#tell({ type: "reconnected" }))
       .on(RoomEvent.Disconnected, (reason) => {
