@@ -13,6 +13,7 @@ for (const [name, content] of Object.entries({
   "index.html": "the page",
   "sw.js": "",
   "assets/code.js": "code ".repeat(1000),
+  "assets/ring.mp3": "cling-a-l",
   "page-policies.json": JSON.stringify({ "index.html": policy }),
 })) {
   writeFileSync(join(folder, name), content);
@@ -57,6 +58,13 @@ test("code is compressed for whoever can read it so", async () => {
     expect(Number(answer.headers.get("content-length")) < 100).toBe(isCompressed);
     expect(await answer.text()).toBe("code ".repeat(1000));
   }
+});
+
+test("a sound comes in the pieces that its player asks for", async () => {
+  const headers = { range: "bytes=2-4" };
+  const answer = await fetch(`${address}assets/ring.mp3`, { headers });
+  expect([answer.status, answer.headers.get("content-range")]).toEqual([206, "bytes 2-4/9"]);
+  expect(await answer.text()).toBe("ing");
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { extname, join, normalize, relative, sep } from "node:path";
 import { pipeline } from "node:stream";
 import { promisify } from "node:util";
 import { brotliCompress, constants } from "node:zlib";
+import { answerRange } from "../media/byte-range";
 
 const types: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -95,10 +96,11 @@ export function servePage(folder: string) {
     };
     const isHead = request.method === "HEAD";
     const sendAsItIs = () => {
-      response.writeHead(200, { ...headers, "content-length": size });
-      if (isHead) response.end();
+      const { status, headers: ofPiece, piece } = answerRange(request.headers.range, size);
+      response.writeHead(status, { ...(status !== 416 && headers), ...ofPiece });
+      if (isHead || !piece) response.end();
       // Ends both when either breaks off. The caller sees that the answer isn't whole.
-      else pipeline(createReadStream(file), response, () => {});
+      else pipeline(createReadStream(file, piece), response, () => {});
     };
     const canUnpack = /\bbr\b/.test(String(request.headers["accept-encoding"]));
     if (!(isAsset && canUnpack && /\.(js|css)$/.test(file))) {

@@ -20,3 +20,25 @@ export function byteRange(header: string | undefined, size: number): ByteRange |
   if (first && last && Number(last) < Number(first)) return null;
   return start < size ? { start, end } : "none";
 }
+
+type RangeAnswer = {
+  readonly status: 200 | 206 | 416;
+  readonly headers: Record<string, string | number>;
+  /** The bytes to send. */
+  readonly piece: ByteRange | null;
+};
+
+/** What a file is answered with: Safari plays nothing of a server that doesn't keep to ranges. */
+export function answerRange(header: string | undefined, size: number): RangeAnswer {
+  const range = byteRange(header, size);
+  if (range === "none") {
+    return { status: 416, headers: { "content-range": `bytes */${size}` }, piece: null };
+  }
+  const { start, end } = range ?? { start: 0, end: size - 1 };
+  const place = range && { "content-range": `bytes ${start}-${end}/${size}` };
+  return {
+    status: range ? 206 : 200,
+    headers: { "accept-ranges": "bytes", "content-length": end - start + 1, ...place },
+    piece: size > 0 ? { start, end } : null,
+  };
+}

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { setTimeout } from "node:timers/promises";
 import type { MediaFile } from "@proto/ulmera/v1/domain/media_pb";
-import { byteRange } from "./byte-range";
+import { answerRange } from "./byte-range";
 import { type FileKind, variantMime } from "./variants";
 
 /** What a test does to transfers. */
@@ -68,7 +68,6 @@ function contentHeaders({ mime, fileName }: MediaFile, kind: FileKind): Record<s
   const headers: Record<string, string> = {
     "content-type": type,
     "x-content-type-options": "nosniff",
-    "accept-ranges": "bytes",
     "cache-control": "private, max-age=3600, immutable",
   };
   if (kind === "original") {
@@ -89,20 +88,11 @@ export async function sendFile(
 ): Promise<void> {
   const path = join(folder, kind);
   const { size } = await stat(path);
-  const range = byteRange(request.headers.range, size);
-  if (range === "none") {
-    response.writeHead(416, { "content-range": `bytes */${size}` }).end();
-    return;
-  }
-  const { start, end } = range ?? { start: 0, end: size - 1 };
-  response.writeHead(range ? 206 : 200, {
-    ...contentHeaders(file, kind),
-    "content-length": end - start + 1,
-    ...(range ? { "content-range": `bytes ${start}-${end}/${size}` } : {}),
-  });
-  if (request.method === "HEAD" || size === 0) response.end();
+  const { status, headers, piece } = answerRange(request.headers.range, size);
+  response.writeHead(status, { ...(status !== 416 && contentHeaders(file, kind)), ...headers });
+  if (request.method === "HEAD" || !piece) response.end();
   else {
-    const source = createReadStream(path, { start, end });
+    const source = createReadStream(path, piece);
     await pipeline(source, (pieces: AsyncIterable<Buffer>) => paced(pieces, faults), response);
   }
 }

@@ -31,6 +31,23 @@ test.each([
   },
 );
 
+test("what was loaded with the first press is what is heard later", async () => {
+  const [loaded, played] = [new Set<unknown>(), new Set<unknown>()];
+  vi.spyOn(HTMLMediaElement.prototype, "load").mockImplementation(function (this: unknown) {
+    loaded.add(this);
+  });
+  vi.spyOn(HTMLMediaElement.prototype, "play").mockImplementation(async function (this: unknown) {
+    played.add(this);
+  });
+  const { uiSounds, startRingtone } = await import("./ui-sounds");
+  expect(loaded.size).toBe(0);
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true }));
+  for (const sound of Object.values(uiSounds)) sound.play();
+  startRingtone();
+  expect(played.size).toBe(8);
+  expect([...played].filter((player) => !loaded.has(player))).toEqual([]);
+});
+
 test("what happens many times at once sounds once", async () => {
   vi.useFakeTimers({ toFake: ["performance"] });
   const play = vi.spyOn(HTMLMediaElement.prototype, "play").mockResolvedValue();

@@ -26,13 +26,31 @@ const loudness = (volume: number) => clamp(clamp(volume, 0, 1) * uiSoundVolume.g
 /** Many messages at once are one sound, not as many on top of each other. */
 const shortestPauseMs = 200;
 
-/** Sounds on their way: an element that nobody holds may fall silent. */
-const playing = new Set<HTMLAudioElement>();
+const players = new Map<string, HTMLAudioElement>();
+
+/** Each sound keeps its own, which loads nothing before it is heard. */
+function playerOf(address: string): HTMLAudioElement {
+  const known = players.get(address);
+  if (known) return known;
+  const player = new Audio();
+  player.preload = "none";
+  player.src = address;
+  players.set(address, player);
+  return player;
+}
+
+function playFromStart(player: HTMLAudioElement): void {
+  // Whatever failed to load once would stay silent.
+  if (player.error) player.load();
+  player.currentTime = 0;
+  // Browsers refuse sounds until the page has been touched.
+  player.play().catch(() => {});
+}
 
 class UiSound {
   #playedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(private readonly address: string) {}
+  constructor(readonly address: string) {}
 
   play(volume = 0.2): void {
     // Some phones ignore the volume of an element: there only silence makes it quiet.
@@ -40,13 +58,9 @@ class UiSound {
     const now = performance.now();
     if (now - this.#playedAt < shortestPauseMs) return;
     this.#playedAt = now;
-    const audio = new Audio(this.address);
-    const forget = () => playing.delete(audio);
-    audio.volume = loudness(volume);
-    audio.onended = forget;
-    playing.add(audio);
-    // Browsers refuse sounds until the page has been touched.
-    audio.play().catch(forget);
+    const player = playerOf(this.address);
+    player.volume = loudness(volume);
+    playFromStart(player);
   }
 }
 
@@ -60,28 +74,39 @@ export const uiSounds = {
   gameStart: new UiSound(gameStart),
 };
 
-let ringing: { audio: HTMLAudioElement; stopFollowing: () => void } | null = null;
+/** Safari plays at any time what has begun to load during a press, and nothing else. */
+function unlock(): void {
+  // Not every key counts, nor does a press that code has made up.
+  if (globalThis.navigator.userActivation?.isActive === false) return;
+  for (const press of presses) removeEventListener(press, unlock, true);
+  for (const address of [ringtone, ...Object.values(uiSounds).map((sound) => sound.address)]) {
+    const player = playerOf(address);
+    if (player.paused) player.load();
+  }
+}
+const presses = ["click", "keydown"];
+for (const press of presses) globalThis.addEventListener?.(press, unlock, true);
+
+let ringing: { player: HTMLAudioElement; stopFollowing: () => void } | null = null;
 
 /** Rings until it is stopped, a coming call and one that nobody has answered yet alike. */
 export function startRingtone(volume = 0.8): void {
   if (ringing) return;
-  const audio = new Audio(ringtone);
-  audio.loop = true;
+  const player = playerOf(ringtone);
+  player.loop = true;
   // It lasts long enough for somebody to reach for the volume.
   const stopFollowing = uiSoundVolume.subscribe(() => {
-    audio.volume = loudness(volume);
-    audio.muted = audio.volume === 0;
+    player.volume = loudness(volume);
+    player.muted = player.volume === 0;
   });
-  ringing = { audio, stopFollowing };
-  // Browsers refuse sounds until the page has been touched.
-  audio.play().catch(() => {});
+  ringing = { player, stopFollowing };
+  playFromStart(player);
 }
 
 export function stopRingtone(): void {
   if (!ringing) return;
-  const { audio, stopFollowing } = ringing;
+  const { player, stopFollowing } = ringing;
   ringing = null;
   stopFollowing();
-  audio.pause();
-  audio.currentTime = 0;
+  player.pause();
 }
