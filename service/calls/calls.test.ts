@@ -1,5 +1,5 @@
 import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
-import { type Chat, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { type Chat, ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { CallOutcome } from "@proto/ulmera/v1/domain/timeline_pb";
 import { PrivacyAudience } from "@proto/ulmera/v1/domain/user_pb";
@@ -251,8 +251,10 @@ test("who loses the role for it moderates no call any more, but keeps what was g
 });
 
 test("whoever came by a link sees who may do what, and which sounds there are", async () => {
-  const chat = await makeCommunity(service, anna, []);
-  const { callId, id: chatId } = chat;
+  const { id: forumId } = await makeCommunity(service, anna, [], { kind: ChatKind.FORUM });
+  // A topic's call plays the sounds of its forum.
+  const { topic } = await service.as(anna).chat.createTopic({ forumId, title: "Songs" });
+  const { callId, id: chatId } = topic as Chat;
   await calls(anna).updateCall({ callId, guestsAllowed: true });
   await calls(anna).joinCall({ callId });
   const { invite } = await service.as(anna).invite.createCallLink({ chatId });
@@ -278,7 +280,7 @@ test("whoever came by a link sees who may do what, and which sounds there are", 
   expect(seen()).toEqual({ hosts: [anna.id, oleg.id].sort(), packs: [] });
   const { media, chat: chats } = service.as(anna);
   const soundpackId = (await media.upsertSoundpack({ title: "Bells" })).soundpack?.id;
-  await chats.updateChat({ chatId, soundpackId });
+  await chats.updateChat({ chatId: forumId, soundpackId });
   expect(seen()?.packs).toEqual(["Bells"]);
   await media.upsertSoundpack({ soundpackId, title: "Gongs" });
   expect(seen()?.packs).toEqual(["Gongs"]);

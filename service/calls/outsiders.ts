@@ -5,7 +5,7 @@ import {
   EphemeralEvent_CallShownSchema,
   EphemeralEventSchema,
 } from "@proto/ulmera/v1/events/ephemeral_pb";
-import { isMember } from "../chats/access";
+import { isMember, rootOf } from "../chats/access";
 import { idText } from "../core/ids";
 import type { Transaction } from "../core/transaction";
 import { bundleFor } from "../records/bundle";
@@ -15,7 +15,10 @@ import { bundleFor } from "../records/bundle";
  * sent to them as a whole, again at every change.
  */
 
-function shown({ tables }: Transaction, { callId, soundpackId }: Chat): EphemeralEvent {
+function shown(tx: Transaction, chat: Chat): EphemeralEvent {
+  const { tables } = tx;
+  const { callId } = chat;
+  const { soundpackId } = rootOf(tx, chat);
   const call = tables.calls.get(idText(callId));
   const value = create(EphemeralEvent_CallShownSchema, {
     call: call && { ...call, soundpackId },

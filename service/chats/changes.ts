@@ -16,6 +16,7 @@ import { changeHandle } from "../people/handles";
 import { pictureAfter } from "../records/file-refs";
 import { requireMember, requireRight, rightsOf } from "./access";
 import { ABOUT, colorOf, TITLE } from "./creation";
+import { withTopics } from "./membership";
 import { report } from "./report";
 
 export const changeMethods: Handlers<typeof ChatService> = {
@@ -27,7 +28,9 @@ export const changeMethods: Handlers<typeof ChatService> = {
     if (equals(ChatSchema, chat, changed)) return { chat };
     tx.tables.chats.put(changed);
     tx.toChat(idText(chat.id), { case: "updated", value: { chat: changed } });
-    if (idText(changed.soundpackId) !== idText(chat.soundpackId)) tellOutsiders(tx, chat);
+    if (idText(changed.soundpackId) !== idText(chat.soundpackId)) {
+      for (const place of withTopics(tx, chat)) tellOutsiders(tx, place);
+    }
     if (changed.title !== chat.title) {
       report(tx, chat, me, { case: "titleChanged", value: { newTitle: changed.title } });
     }

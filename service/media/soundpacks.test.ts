@@ -1,4 +1,4 @@
-import { ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
+import { ChatKind, ChatPermission } from "@proto/ulmera/v1/domain/chat_pb";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { makeCommunity, outcomeOf } from "../chats/test-tools";
 import { idOf, idText } from "../core/ids";
@@ -39,4 +39,17 @@ test("a personal pack is its maker's, and a chat's pack belongs to those who man
   expect((await upsert(oleg, { soundpackId, sounds: [] })).soundpack?.sounds).toEqual([]);
   await service.as(oleg).media.deleteSoundpack({ soundpackId });
   expect((await service.as(oleg).sync.getChatState({ chatId })).chat?.soundpackId).toBeUndefined();
+});
+
+test("a forum's sounds are played in the calls of its topics", async () => {
+  const { fileId, accessToken } = scene.file({ fileName: "gong.mp3" });
+  const { media, chat, call } = service.as(anna);
+  const sounds = [{ fileId, accessToken, label: "Gong" }];
+  const { soundpack } = await media.upsertSoundpack({ title: "Bells", sounds });
+  const { id: forumId } = await makeCommunity(service, anna, [], { kind: ChatKind.FORUM });
+  await chat.updateChat({ chatId: forumId, soundpackId: soundpack?.id });
+  const callId = (await chat.createTopic({ forumId, title: "Songs" })).topic?.callId;
+  await call.joinCall({ callId });
+  const play = call.playSound({ callId, soundpackId: soundpack?.id, fileId });
+  expect(await outcomeOf(play)).toBe("done");
 });

@@ -11,6 +11,7 @@ import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import type { MediaService } from "@proto/ulmera/v1/rpc/media_pb";
 import { tellOutsiders } from "../calls/outsiders";
 import { rightsOf } from "../chats/access";
+import { withTopics } from "../chats/membership";
 import { idOf, idText } from "../core/ids";
 import type { Call, Handlers } from "../core/methods";
 import { invalid, notFound } from "../core/refusals";
@@ -51,7 +52,7 @@ function tellPlayers(tx: Transaction, id: Uuid, changed: { soundpackId: Uuid | u
     const chat = { ...before, ...changed };
     tx.tables.chats.put(chat);
     tx.toChat(idText(chat.id), { case: "updated", value: { chat } });
-    tellOutsiders(tx, chat);
+    for (const place of withTopics(tx, chat)) tellOutsiders(tx, place);
   }
 }
 

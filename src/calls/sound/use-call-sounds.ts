@@ -2,6 +2,7 @@ import { CallGrant } from "@proto/ulmera/v1/domain/call_pb";
 import type { Soundpack } from "@proto/ulmera/v1/domain/media_pb";
 import { clientAtom, type UlmeraClient } from "@/client/current-client";
 import { hasCallGrant, useCallModeration } from "@/derived/calls/moderation";
+import { communityIdOf } from "@/derived/chats/permissions";
 import { useDerived, useValue } from "@/lib/store/hooks";
 import { uuidToString } from "@/schema/ids";
 import type { soundboardSlot } from "@/shell/slots/calls";
@@ -36,7 +37,9 @@ const noPack: OwnedPack = { id: null, pack: undefined };
 
 function readSounds(client: UlmeraClient | null, { callId, chatId }: Call) {
   if (!client) return { sounds: [], loading: false, areOwnAllowed: false };
-  const ofChat = chatId ? packOf(chatId, client) : packOfCall(callId ?? "", client);
+  // A topic plays the sounds of its forum.
+  const ownerId = communityIdOf(client.stores.chats.get(chatId ?? "")) ?? chatId;
+  const ofChat = ownerId ? packOf(ownerId, client) : packOfCall(callId ?? "", client);
   const areOwnAllowed = client.stores.calls.get(callId ?? "")?.allowPersonalSounds ?? false;
   const own = areOwnAllowed ? packOf(null, client) : noPack;
   return {
