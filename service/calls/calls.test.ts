@@ -250,6 +250,23 @@ test("who loses the role for it moderates no call any more, but keeps what was g
   expect(await manage(oleg, vera)).toBe("done");
 });
 
+test("nobody silences the owner, or whoever has become that", async () => {
+  const chat = await makeCommunity(service, anna, [oleg]);
+  const { callId, id: chatId } = chat;
+  for (const user of [anna, oleg]) await calls(user).joinCall({ callId });
+  const manage = (by: TestUser, { id }: TestUser, fields: object) =>
+    outcomeOf(calls(by).manageParticipant({ callId, userId: idOf(id), ...fields }));
+  const grants = [CallGrant.MANAGE_PARTICIPANTS];
+  expect(await manage(anna, oleg, { grants })).toBe("done");
+  expect(await manage(oleg, anna, { grants })).toBe("chat/ownerImmutable");
+  expect(await manage(oleg, anna, { kick: true })).toBe("chat/ownerImmutable");
+
+  await service.as(anna).chat.transferOwnership({ chatId, toUserId: idOf(oleg.id) });
+  await calls(oleg).leaveCall({ callId });
+  const { me } = await calls(oleg).joinCall({ callId });
+  expect(me?.grants).toContain(CallGrant.SPEAK);
+});
+
 test("whoever came by a link sees who may do what, and which sounds there are", async () => {
   const { id: forumId } = await makeCommunity(service, anna, [], { kind: ChatKind.FORUM });
   // A topic's call plays the sounds of its forum.

@@ -10,7 +10,7 @@ import { NotificationKind } from "@proto/ulmera/v1/domain/notification_pb";
 import { CallOutcome } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { timelineStream } from "@/wire/ids";
-import { isGuest, isMember } from "../chats/access";
+import { isGuest, isMember, isOwner } from "../chats/access";
 import { idOf, idsOf, idText } from "../core/ids";
 import { notFound } from "../core/refusals";
 import type { Transaction } from "../core/transaction";
@@ -91,7 +91,8 @@ export function enterCall(
   const participant = create(CallParticipantSchema, {
     callId: call.id,
     userId: idOf(userId),
-    grants: withoutTaken(tx, callId, userId, grants),
+    // What was taken from somebody to whom the chat belongs by now doesn't count.
+    grants: isOwner(tx, chat, userId) ? grants : withoutTaken(tx, callId, userId, grants),
     joinedAtMs: BigInt(tx.now),
   });
   tx.tables.callParticipants.put(participant);

@@ -37,6 +37,9 @@ export function memberOf(tx: Transaction, chat: Chat, userId: string): ChatParti
 export const isMember = (tx: Transaction, chat: Chat, userId: string): boolean =>
   memberOf(tx, chat, userId) !== undefined;
 
+export const isOwner = (tx: Transaction, chat: Chat, userId: string): boolean =>
+  idText(rootOf(tx, chat).ownerUserId) === userId;
+
 export const isBanned = (tx: Transaction, chat: Chat, userId: string): boolean =>
   tx.tables.bans.has(idText(rootOf(tx, chat).id), userId);
 
@@ -113,8 +116,8 @@ export function rightsOf(tx: Transaction, chat: Chat, userId: string): ReadonlyS
   const member = memberOf(tx, chat, userId);
   if (!member) return new Set();
   if (chat.kind === ChatKind.DIRECT) return rightsInDirect;
+  if (chat.kind === ChatKind.SAVED || isOwner(tx, chat, userId)) return everyRight;
   const root = rootOf(tx, chat);
-  if (chat.kind === ChatKind.SAVED || idText(root.ownerUserId) === userId) return everyRight;
   const held = new Set(member.roleIds.map(idText));
   const roles = tx.tables.roles.where("chat = ?", idText(root.id));
   return new Set(

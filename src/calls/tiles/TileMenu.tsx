@@ -3,6 +3,7 @@ import { AudioLines, Mic, ShieldMinus, ShieldPlus, UserX } from "lucide-react";
 import { type ReactElement, useState } from "react";
 import { activeCallSessionStore } from "@/derived/calls/call-session";
 import { hasCallGrant, isCallModerator, useCallModeration } from "@/derived/calls/moderation";
+import { useChatPermissions } from "@/derived/chats/permissions";
 import { useTranslate } from "@/i18n/i18n";
 import { useRow, useValue } from "@/lib/store/hooks";
 import type { MediaParticipant } from "@/media/media-room";
@@ -105,14 +106,15 @@ const rights = [
   [CallGrant.SHARE_SCREEN, "ulmera.calls.moderation.screen"],
 ] as const;
 
-/** What only moderators can do, and to others only. */
+/** What only moderators can do, to others only, and never to whom the chat belongs. */
 function useModerationItems({ identity, isLocal }: MediaParticipant, name: string) {
   const translate = useTranslate();
   const confirm = useConfirm();
   const session = useValue(activeCallSessionStore);
   const { canModerate, participantOf } = useCallModeration(session?.callId, session?.chatId);
+  const { ownerId } = useChatPermissions(session?.chatId);
   const entry = participantOf(identity);
-  if (!session || !canModerate || isLocal || !entry) return [];
+  if (!session || !canModerate || isLocal || !entry || identity === ownerId) return [];
   const target = { callId: session.callId, targetUserId: identity };
   const isModerator = isCallModerator(entry);
   const askToKick = async () => {

@@ -19,6 +19,7 @@ export type ChatPermissions = {
   readonly effective: ReadonlySet<ChatPermission>;
   can(right: ChatPermission): boolean;
   readonly isOwner: boolean;
+  readonly ownerId: string | null;
   /** All roles of the chat, as far as they are loaded. */
   readonly roles: readonly ChatRole[];
   readonly myRoleIds: readonly string[];
@@ -32,6 +33,7 @@ export const DEFAULT_CHAT_PERMISSIONS: ChatPermissions = {
   effective: new Set(),
   can: () => false,
   isOwner: false,
+  ownerId: null,
   roles: [],
   myRoleIds: [],
   canManageAnything: false,
@@ -82,6 +84,7 @@ function permissionsIn(chatId: string, stores: ClientStores): ChatPermissions {
     effective,
     can: (right) => hasPermission(effective, right, isOwner),
     isOwner,
+    ownerId,
     roles,
     myRoleIds,
     canManageAnything: isAdminLike(effective, isOwner),
