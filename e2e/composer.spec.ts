@@ -166,7 +166,7 @@ test("no click, reload or closed tab takes what somebody writes", async ({ brows
   await expect(input(again)).toHaveText("");
 });
 
-test("what was to be sent later and is refused stands below what its writer writes", async ({
+test("what was to be sent later and is refused comes into the input after what is written there", async ({
   browser,
 }) => {
   const { bundle } = await service.as(boris).sync.getUserState({});
@@ -181,13 +181,18 @@ test("what was to be sent later and is refused stands below what its writer writ
     await open(await browser.newContext(), boris),
   ];
   await press(page, "On");
-  const contentPolicy = { forbidden: [ContentKind.TEXT] };
-  await service.as(anna).chat.updateChat({ chatId: hikes?.id, contentPolicy });
+  const forbid = (...forbidden: ContentKind[]) =>
+    service.as(anna).chat.updateChat({ chatId: hikes?.id, contentPolicy: { forbidden } });
+  await forbid(ContentKind.TEXT);
   service.clock.advance(60_000);
-  await expect(input(page)).toHaveText("On\nSee you there");
+  await forbid();
   await press(page, " my way");
+  await expect(input(other)).toHaveText("On my way\nSee you there");
+  await press(page, "Enter");
   for (const device of [page, other]) {
-    await expect(input(device)).toHaveText("On my way\nSee you there");
+    await expect(message(device, "On my way")).toBeVisible();
+    await expect(message(device, "See you there")).toHaveCount(0);
+    await expect(input(device)).toHaveText("See you there");
   }
 });
 

@@ -338,8 +338,8 @@ export class SendQueue {
       return false;
     }
     // The tab that took it may be gone again. Sent by both, the message still arrives once.
-    if (this.#sender === sender && this.#held.giveAway(randomId))
-      void this.#watch(randomId, sender);
+    const isLent = this.#sender === sender && this.#held.giveAway(randomId);
+    if (isLent) void this.#watch(randomId, sender);
     this.#pause.reset();
     return true;
   }

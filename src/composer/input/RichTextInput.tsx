@@ -27,7 +27,6 @@ export type RichTextInputHandle = Pick<
   | "applyEmojiShortcut"
   | "applyFormat"
   | "setContent"
-  | "addLines"
   | "clear"
 >;
 

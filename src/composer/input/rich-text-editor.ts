@@ -5,7 +5,6 @@ import {
   createFormatElement,
   createLinkElement,
   createMentionChip,
-  isLineBreak,
   type MentionInsert,
 } from "./elements";
 import { FormatEdge } from "./format-edge";
@@ -86,20 +85,6 @@ export class RichTextEditor {
       revealCaret(this.region);
     }
     return content;
-  }
-
-  /** Puts more below what is written, and leaves the caret where it is. */
-  addLines(text: string, entities: readonly MessageEntity[]): void {
-    if (this.isComposing) {
-      const later = () => setTimeout(() => this.addLines(text, entities));
-      this.region.addEventListener("compositionend", later, { once: true });
-      return;
-    }
-    this.history.remember("other");
-    // What gave the last line its height begins the next one.
-    const isBegun = isLineBreak(this.region.lastChild);
-    this.region.append(...(isBegun ? [] : ["\n"]), ...entitiesToInputDom(text, entities));
-    this.changed();
   }
 
   /** Reports no change. */

@@ -50,16 +50,22 @@ export class DraftWriter {
     else this.#timer = setTimeout(() => this.leave(), saveAfterMs);
   }
 
-  /** The text was sent. Until the message is stored, the page may close: then the text must be left. */
-  async sent(place: WritingPlace, isStored: Promise<boolean>): Promise<void> {
+  /**
+   * The text was sent, and the rest stands there now. Until the message is stored, the page may close:
+   * then the text must be left.
+   */
+  async sent(
+    place: WritingPlace,
+    isStored: Promise<boolean>,
+    rest = formattedText(""),
+  ): Promise<void> {
     clearTimeout(this.#timer);
     this.#waiting = null;
     const { writtenTexts } = this.#client;
-    const nothing = formattedText("");
-    writtenTexts.set(placeOf(place), nothing, isStored);
+    writtenTexts.set(placeOf(place), rest, isStored);
     // What was written meanwhile is the draft now, or will be.
-    const isOver = (await isStored) && writtenTexts.get(placeOf(place)) === nothing;
-    if (isOver) await saveDraft(this.#client, nothing, place);
+    const isOver = (await isStored) && writtenTexts.get(placeOf(place)) === rest;
+    if (isOver) await saveDraft(this.#client, rest, place);
   }
 
   /** The chat is gone, and the service keeps no draft for it: the text waits here for a return. */

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "re
 import { ulmera } from "@/client/current-client";
 import type { RichTextInputHandle } from "@/composer/input/entry";
 import { useValue } from "@/lib/store/hooks";
-import { endsWithText } from "@/schema/joined-texts";
+import { endsWithText, joinedTexts } from "@/schema/joined-texts";
 import { formattedText } from "@/text/formatted-text";
 import { isDialogOpen } from "@/ui/overlays/is-dialog-open";
 import { isCoarsePointer } from "@/ui/pointer";
@@ -23,6 +23,9 @@ const isBusyElsewhere = (): boolean =>
 /** On a touch screen the keyboard would cover the chat that somebody only wants to read. */
 const shouldFocusOnOpen = (isEditing: boolean): boolean =>
   isEditing || !(isCoarsePointer() || isBusyElsewhere());
+
+/** Who writes one message after another isn't done so soon. */
+const restMs = 2000;
 
 /** Between two key presses; whoever rests for longer looks where they go on. */
 const betweenKeysMs = 1000;
@@ -61,6 +64,12 @@ export function useWriting({ place, edited, onLoad }: Options) {
   const typingToldAt = useRef(0);
   /** The input shows what was loaded, or nothing. */
   const isUntouched = useRef(true);
+  /**
+   * What came back while somebody writes, and is a part of their draft. In the input it would be sent
+   * with the next Enter, so it waits until they have sent theirs and rest.
+   */
+  const behind = useRef<FormattedText>(undefined);
+  const restTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const hold = (text: FormattedText) => {
     content.current = text;
@@ -83,7 +92,22 @@ export function useWriting({ place, edited, onLoad }: Options) {
     hold(written);
     lastWritten = { by: writer, atMs: Date.now() };
     if (edited) writtenTexts.set(key, written);
-    else writer.changed(written, place);
+    else save(written);
+  };
+
+  const save = (written: FormattedText) => {
+    writer.changed(behind.current ? joinedTexts(written, behind.current) : written, place);
+    showBehindAtRest();
+  };
+
+  const showBehindAtRest = () => {
+    clearTimeout(restTimer.current);
+    if (!behind.current || !isBlankText(content.current)) return;
+    restTimer.current = setTimeout(() => {
+      show(behind.current ?? formattedText(""), false);
+      behind.current = undefined;
+      isUntouched.current = true;
+    }, restMs);
   };
 
   /** What was written for this place and isn't sent. */
@@ -105,6 +129,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
     withdrawLostWords(place);
     shownKey.current = key;
     isUntouched.current = true;
+    behind.current = undefined;
     onLoad();
     const focus = () => {
       if (shouldFocusOnOpen(edited !== undefined) && !isWritingElsewhere(writer)) {
@@ -115,6 +140,7 @@ export function useWriting({ place, edited, onLoad }: Options) {
     const wasIn = isInChatOf(client, place.timelineId);
     return () => {
       cancelAnimationFrame(frame);
+      clearTimeout(restTimer.current);
       shownKey.current = null;
       // Who opened the chat while the client started was in it, or has nothing here.
       const isLost = wasIn !== false && isInChatOf(client, place.timelineId) === false;
@@ -130,7 +156,8 @@ export function useWriting({ place, edited, onLoad }: Options) {
     // A draft goes with its chat. What it said is still to be offered.
     if (isInChatOf(client, place.timelineId) === false) return;
     const text = unsent();
-    if (isUntouched.current && text.text !== content.current.text) show(text, false);
+    if (!isUntouched.current || behind.current) return;
+    if (text.text !== content.current.text) show(text, false);
   });
   const isFollowing = isReady && place.canDraft && !edited;
   // What is begun on another device comes into an input where nobody writes. Whoever didn't see it
@@ -141,15 +168,12 @@ export function useWriting({ place, edited, onLoad }: Options) {
   }, [client, place.timelineId, isFollowing]);
 
   const takeBack = useEffectEvent((text: FormattedText) => {
-    // Where nobody writes, the draft shows. Unless a message just left from here, and takes it along.
-    const isDraftShown = isUntouched.current && !writtenTexts.get(placeOf(place));
-    if (isDraftShown || endsWithText(content.current, text)) return;
-    if (!isBlankText(content.current)) {
-      input.current?.addLines(text.text, text.entities);
-      return;
-    }
-    show(text, false);
-    change(text.text, text.entities);
+    const left = writtenTexts.get(placeOf(place));
+    const hasJustSent = left !== undefined && isBlankText(left) && isBlankText(content.current);
+    // Where nobody writes, the draft shows.
+    if ((isUntouched.current && !hasJustSent) || endsWithText(content.current, text)) return;
+    behind.current = joinedTexts(behind.current, text);
+    save(content.current);
   });
   // The draft has them. Whoever writes here would save another one over it.
   useEffect(() => {
@@ -174,7 +198,8 @@ export function useWriting({ place, edited, onLoad }: Options) {
       input.current?.clear();
       isUntouched.current = true;
       hold(formattedText(""));
-      void writer.sent(place, isStored);
+      void writer.sent(place, isStored, behind.current);
+      showBehindAtRest();
     },
     /** Nothing is being written for the chat or thread itself. */
     isFree: () => shownKey.current === placeOf(place) && isBlankText(content.current),
@@ -184,8 +209,8 @@ export function useWriting({ place, edited, onLoad }: Options) {
     endEdit: (saved?: FormattedText) => writtenTexts.forget(key, saved),
     /** A message that couldn't be sent: its text comes back unless something else was written. */
     giveBack(text: FormattedText) {
-      if (!isBlankText(unsent())) return;
-      writer.changed(text, place);
+      if (!behind.current && !isBlankText(unsent())) return;
+      save(text);
       isUntouched.current = false;
       if (shownKey.current === placeOf(place)) show(text, false);
     },
