@@ -9,7 +9,8 @@ const names =
     ? ["chrome.exe", "msedge.exe"]
     : ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 
-function onPath() {
+/** The first of these programs that the `PATH` leads to. */
+export function findOnPath(names) {
   for (const folder of (process.env.PATH ?? "").split(delimiter)) {
     for (const name of names) {
       const file = join(folder, name);
@@ -27,7 +28,7 @@ function onPath() {
 /** Path of the Chromium that is named or on the path; undefined where Playwright's own is to be used. */
 export function findChromium() {
   const set = process.env.ULMERA_CHROMIUM;
-  if (!set) return onPath();
+  if (!set) return findOnPath(names);
   if (existsSync(set)) return set;
   console.error(`ULMERA_CHROMIUM names no file: ${set}`);
   process.exit(1);
@@ -44,7 +45,7 @@ export function bringChromium() {
     run("apt-get", ["install", "-y", "-qq", "chromium"], {
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
     });
-    return onPath();
+    return findOnPath(names);
   }
   runTool("playwright", ["install", "chromium"]);
   return undefined;
