@@ -17,7 +17,7 @@ export type CallTile =
       readonly where: "grid" | "strip" | "full";
     }
   | { readonly kind: "reconnecting"; readonly userId: string }
-  /** The user, until the room has let them in. */
+  /** Whoever is in the call, until the room has let the user in. */
   | { readonly kind: "entering"; readonly userId: string };
 
 type Wishes = {

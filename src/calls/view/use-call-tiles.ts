@@ -9,6 +9,7 @@ import { useParticipants } from "@/media/use-media-room";
 import { useEscape } from "@/ui/history/escape";
 import { callTiles } from "./call-tiles";
 import { useMissing } from "./use-missing";
+import { useRoster } from "./use-roster";
 
 /** Who changes the shared window has no picture for a moment: the view in full waits for it. */
 const pictureGapMs = 2000;
@@ -58,8 +59,13 @@ export function useCallTiles(callId: string | null, chatId: string | null) {
   // Only members hear who leaves: whoever came by a link would wait for everybody for ever.
   const missing = useMissing(chatId === null ? null : callId, participants);
   const selfId = useValue(ulmeraOrNull()?.stores.selfId ?? nobody);
+  const listed = useRoster(callId);
   const tiles = useMemo(() => {
-    if (participants.length === 0 && selfId) return [{ kind: "entering", userId: selfId } as const];
+    if (participants.length === 0 && selfId) {
+      // The others have their places already: nobody moves when the room answers.
+      const people = [selfId, ...listed.filter((userId) => userId !== selfId)];
+      return people.map((userId) => ({ kind: "entering", userId }) as const);
+    }
     const isAccented = accentsStreams && sharing.length > 0;
     return callTiles(participants, {
       maximized,
@@ -67,6 +73,6 @@ export function useCallTiles(callId: string | null, chatId: string | null) {
       sharing: isAccented ? new Set(sharing.map(({ identity }) => identity)) : null,
       missing,
     });
-  }, [participants, selfId, maximized, hidesSelf, accentsStreams, sharing, missing]);
+  }, [participants, selfId, listed, maximized, hidesSelf, accentsStreams, sharing, missing]);
   return { tiles, isMaximized: maximized !== undefined, toggleMaximize: toggle };
 }

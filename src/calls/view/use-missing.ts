@@ -1,11 +1,8 @@
-import type { CallParticipant } from "@proto/ulmera/v1/domain/call_pb";
 import { useEffect, useState } from "react";
-import { emptyTableAtom, ulmeraOrNull } from "@/client/current-client";
 import { isSameList } from "@/lib/same";
-import { useRow } from "@/lib/store/hooks";
 import type { MediaParticipant } from "@/media/media-room";
-import { uuidToString } from "@/schema/ids";
 import { ReconnectTracker } from "./missing";
+import { useRoster } from "./use-roster";
 
 const nobody: readonly string[] = [];
 
@@ -16,21 +13,17 @@ export function useMissing(
 ): readonly string[] {
   const [tracker] = useState(() => new ReconnectTracker());
   const [missing, setMissing] = useState(nobody);
-  const roster = useRow<readonly CallParticipant[]>(
-    ulmeraOrNull()?.stores.callParticipants ?? emptyTableAtom,
-    callId,
-  );
+  const listed = useRoster(callId);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const look = () => {
       const present = participants.map(({ identity }) => identity);
-      const listed = (roster ?? []).flatMap(({ userId }) => uuidToString(userId) ?? []);
       const found = tracker.update(callId, present, listed, Date.now());
       setMissing((last) => (isSameList(last, found.missing) ? last : found.missing));
       if (found.nextMs !== undefined) timer = setTimeout(look, found.nextMs);
     };
     look();
     return () => clearTimeout(timer);
-  }, [tracker, callId, participants, roster]);
+  }, [tracker, callId, participants, listed]);
   return missing;
 }
