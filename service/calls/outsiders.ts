@@ -22,7 +22,7 @@ function shown(tx: Transaction, chat: Chat): EphemeralEvent {
   const call = tables.calls.get(idText(callId));
   const value = create(EphemeralEvent_CallShownSchema, {
     call: call && { ...call, soundpackId },
-    participants: tables.callParticipants.where("call = ?", idText(callId)),
+    participants: tables.callParticipants.where("call = ? ORDER BY rowid", idText(callId)),
   });
   value.bundle = bundleFor(tables, EphemeralEvent_CallShownSchema, value);
   return create(EphemeralEventSchema, { kind: { case: "callShown", value } });

@@ -378,6 +378,7 @@ const shapes = {
     },
     indexes: ["timeline"],
   }),
+  /** Their rows stand in the order in which people came: so the room lists them, too. */
   callParticipants: define({
     name: "call_participants",
     schema: CallParticipantSchema,

@@ -40,7 +40,10 @@ export function syncMethods({ database, log }: Engine): Handlers<typeof SyncServ
         replyKeyboardBotId: keyboard?.botUserId,
         replyKeyboard: keyboard?.keyboard,
         call: tables.calls.get(idText(chat.callId)),
-        callParticipants: tables.callParticipants.where("call = ?", idText(chat.callId)),
+        callParticipants: tables.callParticipants.where(
+          "call = ? ORDER BY rowid",
+          idText(chat.callId),
+        ),
         invites: rightsOf(tx, chat, me).has(ChatPermission.MANAGE_INVITES)
           ? invitesToManage(tx, root)
           : [],

@@ -37,7 +37,7 @@ export function userStateOf(tx: Transaction, me: string): { state: State; stream
     ),
     calls,
     callParticipants: tables.callParticipants.where(
-      `call ${listed}`,
+      `call ${listed} ORDER BY rowid`,
       JSON.stringify(calls.map(({ id }) => idText(id))),
     ),
     mySettings: tables.settings.get(me),

@@ -3,6 +3,7 @@ import type { MediaParticipant } from "@/media/media-room";
 import type { Size } from "@/ui/use-size";
 import type { Insets, OutsidePlace } from "./AnimatedTileGrid";
 import type { TilePlace } from "./tile-grid";
+import type { Listed } from "./use-roster";
 
 /**
  * What stands in a call, always in this order, so that a tile stays the same element wherever it goes:
@@ -52,6 +53,23 @@ export function callTiles(
     ...live,
     ...gone.map((userId) => ({ kind: "reconnecting", userId }) as const),
   ];
+}
+
+/**
+ * Whoever will stand in the grid once the room has let the user in: nobody moves when it does. The strip
+ * comes with the room.
+ */
+export function enteringTiles(
+  selfId: string,
+  listed: readonly Listed[],
+  { hidesSelf, accentsStreams }: { readonly hidesSelf: boolean; readonly accentsStreams: boolean },
+): CallTile[] {
+  const others = listed.filter(({ userId }) => userId !== selfId);
+  const sharing = accentsStreams ? others.filter(({ isSharing }) => isSharing) : [];
+  const isAccented = sharing.length > 0;
+  const people = (isAccented ? sharing : others).map(({ userId }) => userId);
+  if (!isAccented && !hidesSelf) people.unshift(selfId);
+  return people.map((userId) => ({ kind: "entering", userId }));
 }
 
 const [gapPx, widestPx, marginPx] = [8, 200, 8];

@@ -7,7 +7,7 @@ import { ValueStore } from "@/lib/store/value-store";
 import { isSending, type MediaParticipant } from "@/media/media-room";
 import { useParticipants } from "@/media/use-media-room";
 import { useEscape } from "@/ui/history/escape";
-import { callTiles } from "./call-tiles";
+import { callTiles, enteringTiles } from "./call-tiles";
 import { useMissing } from "./use-missing";
 import { useRoster } from "./use-roster";
 
@@ -62,9 +62,7 @@ export function useCallTiles(callId: string | null, chatId: string | null) {
   const listed = useRoster(callId);
   const tiles = useMemo(() => {
     if (participants.length === 0 && selfId) {
-      // The others have their places already: nobody moves when the room answers.
-      const people = [selfId, ...listed.filter((userId) => userId !== selfId)];
-      return people.map((userId) => ({ kind: "entering", userId }) as const);
+      return enteringTiles(selfId, listed, { hidesSelf, accentsStreams });
     }
     const isAccented = accentsStreams && sharing.length > 0;
     return callTiles(participants, {

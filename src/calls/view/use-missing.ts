@@ -18,7 +18,8 @@ export function useMissing(
     let timer: ReturnType<typeof setTimeout> | undefined;
     const look = () => {
       const present = participants.map(({ identity }) => identity);
-      const found = tracker.update(callId, present, listed, Date.now());
+      const people = listed.map(({ userId }) => userId);
+      const found = tracker.update(callId, present, people, Date.now());
       setMissing((last) => (isSameList(last, found.missing) ? last : found.missing));
       if (found.nextMs !== undefined) timer = setTimeout(look, found.nextMs);
     };

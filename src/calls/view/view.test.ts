@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import { MadeUpRoom } from "@/media/testing/made-up-room";
-import { type CallTile, callTiles, coveredCorners, placeOutsideGrid } from "./call-tiles";
+import {
+  type CallTile,
+  callTiles,
+  coveredCorners,
+  enteringTiles,
+  placeOutsideGrid,
+} from "./call-tiles";
 import { ReconnectTracker } from "./missing";
 import { arrangeTiles, placeTile, type TilePlace } from "./tile-grid";
 import { horizontalTilesLayout as horizontal, verticalTilesLayout } from "./tile-rules";
@@ -45,6 +51,20 @@ const where = (tiles: readonly CallTile[]) =>
     if (tile.kind === "live") return `${tile.participant.identity}: ${tile.where}`;
     return tile.kind === "strip" ? tile.identities.join("+") : `${tile.userId}: missing`;
   });
+
+test("on the way into a call only those have a place who will keep it", () => {
+  const listed = ["boris", "anna", "clara"].map((userId) => ({
+    userId,
+    isSharing: userId === "clara",
+  }));
+  const people = (wishes: object) =>
+    enteringTiles("anna", listed, { hidesSelf: false, accentsStreams: false, ...wishes }).map(
+      (tile) => tile.kind === "entering" && tile.userId,
+    );
+  expect(people({})).toEqual(["anna", "boris", "clara"]);
+  expect(people({ hidesSelf: true })).toEqual(["boris", "clara"]);
+  expect(people({ accentsStreams: true })).toEqual(["clara"]);
+});
 
 test("people stand in the grid, in the strip or in full, as the user wants", () => {
   const room = new MadeUpRoom({ identity: "anna", name: "Anna" });
