@@ -74,6 +74,26 @@ test("deleting takes all or nothing, leaves the place, and corrects what others 
   ]);
 });
 
+test("the message before a deleted last one is told again, for lists of chats to show it", async () => {
+  const { timelineId } = scene.chat([anna, oleg]);
+  const ids: bigint[] = [];
+  for (const text of ["a", "b", "c", "d"]) ids.push(await scene.say(oleg, timelineId, text));
+  const [a, b, c, d] = ids;
+  const toldBy = async (...msgIds: (bigint | undefined)[]) => {
+    const before = scene.timelineEvents(timelineId).length;
+    const request = { timelineId, msgIds: msgIds.map((msgId) => msgId ?? 0n) };
+    await service.as(oleg).timeline.deleteMessage(request);
+    return scene.timelineEvents(timelineId).slice(before);
+  };
+  const deleted = (msgId?: bigint) => ({ case: "messageDeleted", value: { msgId } });
+  expect(await toldBy(b)).toMatchObject([deleted(b)]);
+  expect(await toldBy(d, c)).toMatchObject([
+    deleted(d),
+    deleted(c),
+    { case: "messageEdited", value: { message: { msgId: a, text: { text: "a" } } } },
+  ]);
+});
+
 test("a deleted message takes its words out of the bells", async () => {
   const { timelineId } = scene.chat([anna, oleg]);
   const text = { text: "@oleg psst", entities: [{ length: 5, kind: mention }] };

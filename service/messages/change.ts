@@ -10,7 +10,7 @@ import { type Transaction, timelineLog } from "../core/transaction";
 import { withdrawFiles } from "../records/withdrawn-files";
 import { isBot, isPollOrTodo, kindsOf, longest, requireShort } from "./content";
 import { requireFewControls } from "./controls";
-import { requireMessage } from "./find";
+import { lastMessageOf, requireMessage } from "./find";
 import { forgetPage, previewOf } from "./link-previews";
 import { requireMaySay, requireUnblocked } from "./may-send";
 import { correctNotifications, forgetNotifications } from "./message-notifications";
@@ -89,9 +89,16 @@ function tellWhomTheyCounted(tx: Transaction, chat: Chat, messages: readonly Mes
   }
 }
 
-/** Deletes messages of one timeline for everybody. */
+/**
+ * Deletes messages of one timeline for everybody. Lists of chats then show the one before, which not
+ * every client has loaded: it is told again.
+ */
 export function deleteMessages(tx: Transaction, chat: Chat, messages: readonly Message[]): void {
+  const timelineId = idText(messages[0]?.timelineId);
+  const lastId = lastMessageOf(tx, timelineId)?.msgId;
   for (const message of messages) deleteMessage(tx, chat, message);
+  const last = lastMessageOf(tx, timelineId);
+  if (last && last.msgId !== lastId) showChanged(tx, last);
   tellWhomTheyCounted(tx, chat, messages);
 }
 

@@ -7,6 +7,7 @@ import type { Engine } from "../core/engine";
 import { idText } from "../core/ids";
 import type { Handlers } from "../core/methods";
 import type { Transaction } from "../core/transaction";
+import { lastMessageOf } from "../messages/find";
 import { Cursors } from "./cursors";
 import { logOf } from "./my-streams";
 import { userStateOf } from "./user-state";
@@ -56,10 +57,7 @@ export function syncMethods({ database, log }: Engine): Handlers<typeof SyncServ
       requireReader(tx, timelineId, me);
       return {
         timeline: tx.tables.timelines.get(timelineId),
-        lastMessage: tx.tables.messages.first(
-          "timeline = ? AND deleted = 0 ORDER BY id DESC",
-          timelineId,
-        ),
+        lastMessage: lastMessageOf(tx, timelineId),
         othersReadMaxId: BigInt(othersMark(tx, timelineId, me)),
         cursor: cursorOf(timelineStream(timelineId), me),
       };

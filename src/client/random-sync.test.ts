@@ -35,7 +35,7 @@ import { Browser, TestTab } from "./sync/testing/test-tab";
 
 /** A seed that failed stays. The first few are always played, all of them by `npm run random`. */
 const failedOnce = [
-  9, 791, 9241, 18, 38, 320, 606, 1073, 1084, 4038, 7005, 7033, 9154, 30027, 668046,
+  9, 791, 9241, 18, 38, 320, 606, 1073, 1084, 4038, 7005, 7033, 9154, 30027, 668046, 836172,
 ];
 const { SEEDS, NEW_SEEDS } = process.env;
 const newSeeds = () => Array.from({ length: Number(NEW_SEEDS) }, () => randomInt(1_000_000));

@@ -99,8 +99,17 @@ test("a deleted message leaves its place and takes along only what was its own",
   for (const msgId of [10n, 11n]) apply(inTimeline({ case: "messageDeleted", value: { msgId } }));
   expect(world.tables.lastMessages.get(timelineId)).toMatchObject({ msgId: 9n, isDeleted: false });
 
-  // Lists may show what no window holds.
+  // Without a window nobody knows what stood before, until the service says it.
+  const last = () => world.tables.lastMessages.get(timelineId);
   world.tables.windows.delKey(timelineId);
+  apply(inTimeline({ case: "messageDeleted", value: { msgId: 9n } }));
+  expect(last()).toMatchObject({ msgId: 9n, isDeleted: true });
+  for (const msgId of [8n, 7n]) {
+    apply(inTimeline({ case: "messageEdited", value: { message: { msgId } } }));
+  }
+  expect(last()).toMatchObject({ msgId: 8n, isDeleted: false });
+
+  // Lists may show what no window holds.
   apply(inTimeline({ case: "messageDeleted", value: { msgId: 5n } }));
   expect(world.tables.deletedMessages.has(messageKey(timelineId, 5n))).toBe(true);
 });

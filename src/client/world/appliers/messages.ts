@@ -33,9 +33,10 @@ export function applyMessageToTimeline(
 ): void {
   const { lastMessages, timelines } = world.tables;
   const { msgId } = message;
-  if (msgId >= (lastMessages.get(timelineId)?.msgId ?? 0n)) {
-    lastMessages.setKey(timelineId, message);
-  }
+  const last = lastMessages.get(timelineId);
+  // The one before a deleted message is told again.
+  const isBehindDeleted = last?.isDeleted && !message.isDeleted;
+  if (msgId >= (last?.msgId ?? 0n) || isBehindDeleted) lastMessages.setKey(timelineId, message);
   const timeline = timelines.get(timelineId);
   if (timeline && msgId > timeline.lastMsgId) {
     timelines.setKey(timelineId, { ...timeline, lastMsgId: msgId });
