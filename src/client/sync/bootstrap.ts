@@ -23,6 +23,8 @@ function forgetLoaded(world: World, { kind, id }: StreamRef): void {
   if (kind !== "timeline") return;
   tables.windows.delKey(id);
   tables.othersRead.delKey(id);
+  // The state names the last message, unless all are deleted.
+  tables.lastMessages.delKey(id);
 }
 
 /** Brings the user's state into the world, and keeps the places where its streams go on. */

@@ -97,6 +97,8 @@ export class StreamRecovery {
     if (!book.lost.has(streamKeyString(stream))) return;
     // What was missed leaves a hole of unknown size in the history.
     world.tables.windows.delKey(stream.id);
+    // All may be deleted: then the state names none.
+    if (!state.lastMessage) world.tables.lastMessages.delKey(stream.id);
     applyTimelineState(world, stream.id, state);
     book.adopt(stream, state.cursor);
     world.touchTimeline(stream.id);

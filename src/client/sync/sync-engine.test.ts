@@ -1,6 +1,7 @@
 import { create, type MessageInitShape } from "@bufbuild/protobuf";
 import { ChatKind, ChatSchema } from "@proto/ulmera/v1/domain/chat_pb";
 import { DomainErrorSchema } from "@proto/ulmera/v1/domain/err_pb";
+import { MessageSchema } from "@proto/ulmera/v1/domain/timeline_pb";
 import {
   GetTimelineStateResponseSchema,
   type GetUserStateResponseSchema,
@@ -187,8 +188,10 @@ test("what is stored of a chat without its place is asked for again", async () =
   world.tables.chatRoles.setKey(chatId, []);
   world.tables.othersRead.setKey(timelineId, 1n);
   world.tables.windows.setKey(timelineId, emptyWindow());
+  world.tables.lastMessages.setKey(timelineId, create(MessageSchema, { msgId: 3n }));
   await engine.start();
   expect(world.tables.windows.has(timelineId)).toBe(false);
+  expect(world.tables.lastMessages.has(timelineId)).toBe(false);
   await engine.openChat(chatId);
   expect(sync.asked).toEqual(["user", "chat", "timeline"]);
 });
@@ -274,6 +277,7 @@ test("a recovery that fails with the line is made good over the next one", async
   engine.showChat(chatId);
   world.tables.windows.setKey(timelineId, emptyWindow());
   await engine.openChat(chatId);
+  world.tables.lastMessages.setKey(timelineId, create(MessageSchema, { msgId: 3n }));
   sync.timelineState = after(lineLost, () => ({
     timeline: { id: chat.timelineId, lastMsgId: 9n },
     cursor: { cursor: bytes("new") },
@@ -294,6 +298,8 @@ test("a recovery that fails with the line is made good over the next one", async
   expect(requests).not.toContain(`+timeline:${timelineId}[]`);
   // No event told of the messages in between, but the state behind them counts them.
   expect(unread()).toBe(9);
+  // Nor did one tell that the last message was deleted.
+  expect(world.tables.lastMessages.has(timelineId)).toBe(false);
 });
 
 test("a guest's history is loaded again when its place in the stream was lost", async () => {
