@@ -141,6 +141,9 @@ const stateOf = (user: TestUser) => service.as(user).sync.getUserState({});
 const wordsOfRead = ({ lastReadMsgId = 0n, unreadCount = 0 }: Partial<ReadState> = {}) =>
   `${lastReadMsgId}, ${unreadCount} unread`;
 
+/** A client may know that all are deleted; the service names none then. */
+const wordsOfLast = (last?: Message) => (last && !last.isDeleted ? wordsOf(last) : "none");
+
 /** What the service holds of a timeline, and what it counts for this person. */
 async function truthOf(user: TestUser, timelineId: string) {
   const { timeline } = service.as(user);
@@ -149,10 +152,11 @@ async function truthOf(user: TestUser, timelineId: string) {
     direction: HistoryDirection.BEFORE,
     limit: 100,
   });
-  const { myReadStates, myDrafts } = await stateOf(user);
+  const { lastMessages, myReadStates, myDrafts } = await stateOf(user);
   const isHere = (row: { timelineId?: Uuid }) => uuidToString(row.timelineId) === timelineId;
   return {
     messages: messages.map(wordsOf),
+    last: wordsOfLast(lastMessages.find(isHere)),
     reactions: reactions.map(({ msgId, emojis }) => `${msgId} ${emojis}`).sort(),
     read: wordsOfRead(myReadStates.find(isHere)),
     draft: myDrafts.find(isHere)?.text?.text,
@@ -161,10 +165,11 @@ async function truthOf(user: TestUser, timelineId: string) {
 
 /** The same of a client. */
 function viewOf(client: HeadlessClient, timelineId: string) {
-  const { windows, readStates, drafts } = client.stores;
+  const { windows, lastMessages, readStates, drafts } = client.stores;
   const reactions = [...(windows.get(timelineId)?.reactions.values() ?? [])];
   return {
     messages: messagesOf(client, timelineId).map(wordsOf),
+    last: wordsOfLast(lastMessages.get(timelineId)),
     reactions: reactions.map(({ msgId, emojis }) => `${msgId} ${emojis}`).sort(),
     read: wordsOfRead(readStates.get(timelineId)),
     draft: drafts.get(timelineId)?.text?.text,
