@@ -105,6 +105,11 @@ export class ListPlace {
     return this.#aim !== "message" && this.#isTail && isNear;
   }
 
+  /** New messages belong in view: they are followed, or were when some went missing at the end. */
+  get wantsEnd(): boolean {
+    return this.follows || this.#aim === "lostEnd";
+  }
+
   /** They were, before the rows changed last: a high one among these leaves the end far below. */
   get hasFollowed(): boolean {
     return this.#hasFollowed;

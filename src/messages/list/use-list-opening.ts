@@ -1,5 +1,5 @@
 import { type Dispatch, type SetStateAction, useLayoutEffect, useRef } from "react";
-import { indexOfMessage, type MessageListItem } from "./items";
+import { indexOfMessage, type MessageListItem, rowsOfItem } from "./items";
 import type { ListPlace } from "./place";
 import { type ShownItems, startOf } from "./use-shown-items";
 import { endsWithWritten } from "./use-written";
@@ -75,12 +75,15 @@ export function useListOpening(shown: ShownItems, setShown: SetShown, options: O
 
   const follow = ({ items: before, hadNewer }: typeof last.current) => {
     const newest = items.at(-1);
-    if (!newest || before === items || before.some(({ id }) => id === newest.id)) return;
-    if (endsWithWritten(items, place)) {
+    if (!newest || before === items) return;
+    const first = options.firstUnseen(items);
+    const isNewEnd = !before.some(({ id }) => id === newest.id);
+    const isOnItsWay = rowsOfItem(newest).at(-1)?.pendingRandomId !== undefined;
+    // Words that waited for a line arrive below all that was missed meanwhile.
+    if (isNewEnd && endsWithWritten(items, place) && (isOnItsWay || !first)) {
       toEnd();
     } else if ((place.follows || (place.hasFollowed && !hadNewer)) && !place.isScrolling) {
-      place.toEnd();
-      const first = options.firstUnseen(items);
+      if (isNewEnd) place.toEnd();
       // Of a single high message the end is shown, as ever.
       if (first && first !== newest && !place.shows(first.key)) onLeftBehind();
     }

@@ -69,7 +69,7 @@ function withItems(
   items: readonly MessageListItem[],
   { place, activeMessageId }: Options,
 ): ShownItems {
-  const moved = afterChange(shown.window, shown.items, items, place.follows);
+  const moved = afterChange(shown.window, shown.items, items, place.wantsEnd);
   if (moved) return { ...shown, items, window: moved };
   // The first ones, or another part of the history.
   if (place.aim === "end") return { ...nothing, items };
