@@ -76,6 +76,19 @@ test("what somebody sends from Firefox counts as sent until it ends", async () =
   await offer(offerOf(voice, camera("inactive")));
   await expect.poll(shown).toEqual({ isMuted: false, isVideoOn: false });
   page.close();
+
+  // Switched on while the line was lost, it is announced only after the page has offered it.
+  const later = await TestPage.open(await service.as(anna).call.joinCall({ callId }));
+  await expect.poll(shown).toEqual({ isMuted: true, isVideoOn: false });
+  const offered = new SessionDescription({
+    type: "offer",
+    sdp: offerOf(voice, camera("sendonly")),
+  });
+  await later.say({ case: "offer", value: offered });
+  while (!later.news.includes("answer")) await later.say();
+  await later.say(announce("{camera}", TrackType.VIDEO, TrackSource.CAMERA));
+  await expect.poll(shown).toEqual({ isMuted: true, isVideoOn: true });
+  later.close();
 });
 
 test("a picture from Firefox comes in its sizes alone", async () => {
