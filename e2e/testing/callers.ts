@@ -1,5 +1,7 @@
 import type { Browser, LaunchOptions, Page } from "@playwright/test";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
+// The service loads this with its first call. On a busy machine that takes longer than pages wait for a room.
+import "../../service/calls/media/room";
 import type { TestService, TestUser } from "../../service/testing";
 import { test as base } from "./test";
 
