@@ -33,6 +33,8 @@ const putWithProgress: PutPart = (url, part, onProgress) =>
       else reject(failure(request.status));
     };
     request.onerror = () => reject(failure("network"));
+    // Without it Firefox reads every answer as XML, and complains of the empty one.
+    request.responseType = "text";
     request.open("PUT", url);
     request.send(part);
   });
