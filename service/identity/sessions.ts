@@ -2,6 +2,7 @@ import type { Engine } from "../core/engine";
 import { hashWith, sameText, secretKey } from "../core/secrets";
 import type { Transaction } from "../core/transaction";
 import type { Reader } from "./accounts";
+import { endOpenedLinks } from "./auth-flow/flow-store";
 import { IdentityError } from "./errors";
 import type { AccessTokens } from "./tokens";
 
@@ -47,12 +48,16 @@ export const sessionsOf = ({ database }: Reader, accountId: string): SessionRow[
     accountId,
   );
 
-/** Ends a session everywhere: its refresh token, its connections and the pages that show it. */
+/**
+ * Ends a session everywhere: its refresh token, its connections and the pages that show it. Whoever signs
+ * out at a computer of others leaves there the address of the link that signed them in.
+ */
 export function endSession(
   tx: Transaction,
   { id, account }: Pick<SessionRow, "id" | "account">,
 ): void {
   tx.database.run("DELETE FROM sessions WHERE id = ?", id);
+  endOpenedLinks(tx, account);
   tx.database.run("INSERT INTO ended_sessions (id) VALUES (?)", id);
   tx.toUser(account, { case: "sessionRevoked", value: { sessionId: id } });
   tx.outcome.endedSessions.push(id);

@@ -138,10 +138,16 @@ test("one link signs in a phone and a laptop, and neither throws the other out",
   }
   const { data } = await devices[0].account.listSessions();
   expect(data?.data).toHaveLength(3);
-  // It lives as long as for one of them.
+  // It lives as long as for one of them, and no longer than they stay.
   service.clock.advance(6 * minuteMs);
   expect(await (await openLink(anna.email)).auth.getUser()).not.toBeNull();
   service.clock.advance(6 * minuteMs);
+  expect(await (await openLink(anna.email)).auth.getUser()).toBeNull();
+
+  await signInByMail(anna);
+  const library = await openLink(anna.email);
+  await openLink(anna.email);
+  await library.auth.signOut();
   expect(await (await openLink(anna.email)).auth.getUser()).toBeNull();
 });
 

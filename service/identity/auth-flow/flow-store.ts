@@ -43,6 +43,14 @@ export function endAuthFlows(tx: Transaction, accountId: string): void {
   tx.database.run("DELETE FROM auth_flows WHERE body ->> 'accountId' = ?", accountId);
 }
 
+/** Links that have signed in and would do so again. */
+export function endOpenedLinks(tx: Transaction, accountId: string): void {
+  tx.database.run(
+    "DELETE FROM auth_flows WHERE body ->> 'accountId' = ? AND body ->> 'status' = 'completed'",
+    accountId,
+  );
+}
+
 export function approveAccess(tx: Transaction, email: string): void {
   tx.database.run("INSERT OR IGNORE INTO approvals (email) VALUES (?)", email);
 }
