@@ -1,14 +1,14 @@
 import type { IncomingMessage } from "node:http";
+import { isFromThisMachine } from "./caller-address";
 import { cameByOwnName } from "./own-hosts";
 import type { HttpHandler } from "./server";
 
 /* Pages of the service itself, for whoever sits at this machine. */
 
 /** Whether the caller sits at this machine; a proxy in front speaks for others. */
-function isLocal({ socket, headers }: IncomingMessage): boolean {
-  const address = socket.remoteAddress?.replace(/^::ffff:/, "") ?? "";
-  const isLoopback = address === "::1" || address.startsWith("127.");
-  return isLoopback && !headers["x-forwarded-for"] && !headers.forwarded;
+function isLocal(request: IncomingMessage): boolean {
+  const { headers } = request;
+  return isFromThisMachine(request) && !headers["x-forwarded-for"] && !headers.forwarded;
 }
 
 const escapes: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };

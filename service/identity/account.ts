@@ -1,7 +1,8 @@
 import { type Account, accountOf, accountView, setPassword } from "./accounts";
 import type { Ask } from "./ask";
+import { checkPassword } from "./check-password";
 import { IdentityError } from "./errors";
-import { checkPassword, reportIncident } from "./incidents";
+import { reportIncident } from "./incidents";
 import { readNewPassword } from "./passwords";
 import type { Handlers } from "./routes";
 import { endSession, endSessions, type Sessions, sessionsOf } from "./sessions";
@@ -14,7 +15,7 @@ export function myAccount(ask: Ask): Account {
 }
 
 async function changePassword(ask: Ask): Promise<undefined> {
-  const newPassword = await readNewPassword(ask.body, "new_password");
+  const newPassword = await readNewPassword(ask, ask.body, "new_password");
   if (!(await checkPassword(ask, myAccount(ask), ask.body.text("current_password")))) {
     throw new IdentityError("invalid_password");
   }

@@ -3,8 +3,8 @@ import type { Transaction } from "../core/transaction";
 import { myAccount } from "./account";
 import { type Account, accountOf } from "./accounts";
 import type { Ask } from "./ask";
+import { checkPassword } from "./check-password";
 import { IdentityError } from "./errors";
-import { checkPassword } from "./incidents";
 import type { Handlers } from "./routes";
 import { demandProof, spendProof } from "./security-flow/proofs";
 

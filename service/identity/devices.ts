@@ -36,6 +36,10 @@ function currentDevice(tx: Transaction, accountId: string, token: string): Devic
   );
 }
 
+/** The device of the account that asks, if it's one. */
+export const knownDevice = (tx: Transaction, accountId: string, token: string) =>
+  currentDevice(tx, accountId, token)?.id;
+
 /** Ties a new session to its device. An unfamiliar one is reported, unless it is the first. */
 export function noteDevice(tx: Transaction, ask: Ask, accountId: string, sessionId: string): void {
   const device = currentDevice(tx, accountId, ask.deviceToken);

@@ -2,6 +2,7 @@ import { request } from "node:http";
 import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startTestService, type TestService } from "../testing";
+import { sessionsOf } from "./sessions";
 
 let service: TestService;
 beforeAll(async () => {
@@ -49,6 +50,15 @@ test("the mailbox shows mail to people and programs of this machine only", async
   expect(html).not.toContain(email);
   const proxied = await ask(path, { headers: { "x-forwarded-for": "10.0.0.7" } });
   expect(proxied.status).toBe(403);
+});
+
+test("behind a proxy of this machine people are known by their own addresses", async () => {
+  const { id, email, password } = await service.createUser({ name: "Proxied" });
+  const body = JSON.stringify({ kind: "signin", method: "password", email, password });
+  const headers = { "x-forwarded-for": "made up, 10.0.0.7" };
+  await ask("auth/flow", { method: "POST", headers, body });
+  const sessions = service.engine.look((tx) => sessionsOf(tx, id));
+  expect(sessions.map(({ ip }) => ip)).toContain("10.0.0.7");
 });
 
 test("a name that isn't the service's own gets neither mails nor links in them", async () => {

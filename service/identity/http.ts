@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Engine } from "../core/engine";
+import { addressOf } from "../http/caller-address";
 import { safeOriginOf } from "../http/own-hosts";
 import type { HttpHandler } from "../http/server";
 import { type Answer, type Ask, Fields } from "./ask";
@@ -80,7 +81,7 @@ export class IdentityHttp {
       client: {
         deviceName: header("x-device-name"),
         userAgent: header("user-agent"),
-        ip: request.socket.remoteAddress ?? "",
+        ip: addressOf(request),
       },
       deviceToken: header("x-device-token"),
       securityProof: header("x-security-proof"),

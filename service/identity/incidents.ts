@@ -1,12 +1,10 @@
 import { clamp } from "@/lib/clamp";
 import type { Transaction } from "../core/transaction";
-import { type Account, accountOf } from "./accounts";
+import { accountOf } from "./accounts";
 import type { Ask } from "./ask";
-import { countAttempt, forgetAttempts } from "./attempts";
 import { type Language, languageOf } from "./errors";
 import { returnPage } from "./links";
 import { incidentMail } from "./mails";
-import { passwordMatches, requireRoomForPassword } from "./passwords";
 import type { Handlers } from "./routes";
 import { createFlow, linkToFlow, patienceMs } from "./security-flow/flow-store";
 
@@ -39,8 +37,6 @@ export type IncidentRow = {
   status: "open" | "resolved";
   createdAtMs: number;
 };
-
-const failuresOfIncident = 5;
 
 /** Keeps what happened for the account's owner and writes to them at once. */
 export function reportIncident(
@@ -90,27 +86,6 @@ export function resolveIncident({ database }: Transaction, id: string): void {
 
 export const reasonText = ({ reason }: IncidentRow, language: Language): string =>
   reasons[reason][language];
-
-/**
- * Whether the password is the account's. For what was `typed` and is nobody's the answer takes just as
- * long: nothing tells who has an account.
- */
-export async function checkPassword(
-  ask: Ask,
-  account: Account | undefined,
-  password: string,
-  typed = "",
-): Promise<boolean> {
-  requireRoomForPassword();
-  const subject = account?.id ?? typed;
-  const tries = ask.transact((tx) => countAttempt(tx, subject));
-  const isRight = await passwordMatches(password, account?.password ?? "");
-  if (isRight) ask.transact((tx) => forgetAttempts(tx, subject));
-  else if (account && tries === failuresOfIncident) {
-    ask.transact((tx) => reportIncident(tx, ask, account.id, "failed_sign_ins"));
-  }
-  return isRight;
-}
 
 /** At most this many rows, as the request's `limit` says. */
 export const listLimit = ({ query }: Ask): number =>

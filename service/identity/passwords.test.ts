@@ -12,10 +12,14 @@ vi.mock("node:crypto", async (load) => ({
   }),
 }));
 
-test("of many passwords two are looked at at once, a hundred wait, and the others are refused", async () => {
-  const told = Array.from({ length: 110 }, () =>
-    passwordMatches("a guess", "").catch((error) => error.code),
-  );
+test("of many passwords two are looked at at once and a hundred wait, which keeps nobody else waiting", async () => {
+  const order: string[] = [];
+  const ask = (who: string) =>
+    passwordMatches("a guess", "", who)
+      .finally(() => order.push(who))
+      .catch((error) => error.code);
+  const told = Array.from({ length: 110 }, () => ask("stranger"));
+  const others = ["anna", "oleg"].map(ask);
   expect(underWay).toHaveLength(2);
   for (let next = underWay.shift(); next; next = underWay.shift()) {
     next();
@@ -24,5 +28,8 @@ test("of many passwords two are looked at at once, a hundred wait, and the other
   const answers = await Promise.all(told);
   expect(answers.filter((answer) => answer === false)).toHaveLength(102);
   expect(answers.slice(102)).toEqual(Array(8).fill("busy"));
-  expect(scrypt).toHaveBeenCalledTimes(102);
+  expect(await Promise.all(others)).toEqual([false, false]);
+  const served = order.filter((_, index) => index >= 8); // Refusals come at once.
+  expect(served.indexOf("oleg")).toBeLessThan(6);
+  expect(scrypt).toHaveBeenCalledTimes(104);
 });

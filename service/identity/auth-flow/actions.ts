@@ -1,9 +1,9 @@
 import { findAccount } from "../accounts";
 import type { Ask, Fields } from "../ask";
+import { checkPassword } from "../check-password";
 import { isTrusted } from "../devices";
 import { consentDocuments } from "../documents";
 import { IdentityError } from "../errors";
-import { checkPassword } from "../incidents";
 import { readNewPassword } from "../passwords";
 import type { Settings } from "../public-config";
 import { demandProof, spendProof } from "../security-flow/proofs";
@@ -21,7 +21,7 @@ export async function readAction(ask: Ask, settings: Settings, action: string): 
     case "submit":
       return { ...given, ...(await proveCredentials(ask, settings, payload)) };
     case "set_password":
-      return { ...given, newPassword: await readNewPassword(payload, "password") };
+      return { ...given, newPassword: await readNewPassword(ask, payload, "password") };
     case "accept_consents":
       return { ...given, consents: acceptedConsents(payload) };
     default:

@@ -263,6 +263,20 @@ test("nobody guesses a password or a code for long, nor learns by it who is here
   expect(error).toMatchObject({ code: "too_many_attempts", status: 429 });
 });
 
+test("whoever guesses a password keeps its owner out of no browser that the account knows", async () => {
+  const { email, password } = await service.createUser({ name: "Besieged" });
+  const { flow, auth, security } = newBrowser();
+  const input = { kind: "signin", method: "password", email } as const;
+  await flow.start({ ...input, password });
+  await security.registerDevice("Laptop");
+  await auth.signOut();
+  for (let tries = 0; tries < 11; tries++) {
+    await newBrowser().flow.start({ ...input, password: "a guess" });
+  }
+  expect((await newBrowser().flow.start({ ...input, password })).error?.status).toBe(429);
+  expect((await flow.start({ ...input, password })).state?.status).toBe("completed");
+});
+
 test("a new password ends what had begun with the old one", async () => {
   const { email, password, sessionId } = await service.createUser({ name: "Quick" });
   const thief = newBrowser();

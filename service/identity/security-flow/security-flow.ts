@@ -44,7 +44,7 @@ export const securityFlowHandlers = (settings: Settings): Handlers => ({
       ask.language = ask.look((tx) => flowOf(tx, token)).flow.language;
       const action = ask.body.text("action");
       const password =
-        action === "set_password" ? await readNewPassword(ask.body, "new_password") : "";
+        action === "set_password" ? await readNewPassword(ask, ask.body, "new_password") : "";
       return ask.transact((tx) =>
         goOn({ tx, ask, settings }, token, (run, flow) => {
           const isOpen = actionsOf(flow, surroundings(run, flow)).includes(action);
