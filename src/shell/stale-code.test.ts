@@ -128,6 +128,24 @@ test("a part that comes with the second try needs no reload", async () => {
   expect(reload).not.toHaveBeenCalled();
 });
 
+test("a part comes where the browser remembers its failure until the file is fetched anew", async () => {
+  watchStaleChunks();
+  const file = "http://ulmera.test/button-1.js";
+  const link = Object.assign(document.createElement("link"), { href: file });
+  document.head.append(link);
+  const isFetched = () =>
+    answer.mock.calls.some(([url, how]) => url === file && how.cache === "reload");
+  const load = async () => {
+    if (isFetched()) return "the part";
+    link.dispatchEvent(new Event("error"));
+    return failingLoad("Info-1.js")();
+  };
+  answer.mockImplementation(async () => new Response());
+  expect(await loadPart(load)).toBe("the part");
+  await vi.runAllTimersAsync();
+  expect(reload).not.toHaveBeenCalled();
+});
+
 test("a page never begins anew twice for the same part, however long it takes", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   serve("Info-1.js", "List-1.js");

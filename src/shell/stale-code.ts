@@ -1,6 +1,7 @@
 import { toast } from "sonner";
 import { completeTexts, translate } from "@/i18n/i18n";
 import type { TextKey } from "@/i18n/keys";
+import { SingleFlight } from "@/lib/single-flight";
 import { tabTexts } from "@/lib/store/kept-texts";
 import { setCodeLoader } from "@/lib/wanted-code";
 import { pageLog } from "@/telemetry/page-log";
@@ -137,9 +138,35 @@ export async function recoverStaleChunk(missed?: Missed): Promise<StaleCodeActio
 /** What the browser has said of files that it couldn't load. */
 const loadFailures = new WeakSet<Error>();
 
+/** Links load the files of a part before it is asked for: those that failed. */
+const deadFiles = new Set<string>();
+const fetches = new SingleFlight<void>();
+const longestFetchMs = 15_000;
+
+async function fetchAnew(file: string): Promise<void> {
+  const signal = AbortSignal.timeout(longestFetchMs);
+  const response = await fetch(file, { cache: "reload", signal });
+  // Only a whole file takes the place of the failure.
+  await response.arrayBuffer();
+  if (response.ok) deadFiles.delete(file);
+}
+
+/**
+ * Safari goes on failing a file that failed once, on the next pages too, until somebody fetches it past
+ * what it remembers.
+ */
+async function fetchDeadFiles(): Promise<void> {
+  // What can't be had fails once more when the part is tried again, which tells why.
+  await Promise.allSettled([...deadFiles].map((file) => fetches.run(file, () => fetchAnew(file))));
+}
+
 /** Called once: from then on it is known which errors are about code that can't be loaded. */
 export function watchStaleChunks(): void {
   window.addEventListener("vite:preloadError", ({ payload }) => loadFailures.add(payload));
+  const noteDead = ({ target }: Event) => {
+    if (target instanceof HTMLLinkElement) deadFiles.add(target.href);
+  };
+  window.addEventListener("error", noteDead, { capture: true });
   setCodeLoader(loadStartPart);
 }
 
@@ -172,6 +199,7 @@ export class MissingPart extends Error {
  */
 async function recoverPart<Part>(load: () => Promise<Part>, part: string, cause: Error) {
   if (!(await canReload())) throw new MissingPart("ulmera.errors.network", "retry", cause);
+  await fetchDeadFiles();
   try {
     return await load();
   } catch (error) {
