@@ -17,11 +17,11 @@ type Zones = { asMedia: boolean; asFile: boolean };
 
 /** Where files over a chat may be let go. None of them is no zone: the page refuses what it holds. */
 function zonesFor({ dataTransfer }: DragEvent, caps: ChatCapabilities): Zones | null {
-  const types = [...dataTransfer.items].map(({ type }) => type);
-  const hasMedia = types.some((type) => /^(image|video)\//.test(type));
-  const hasMusic = types.some((type) => type.startsWith("audio/"));
-  const asMedia = hasMedia && caps.canAttachPhotoVideo;
-  const asFile = caps.canAttachFile || (hasMusic && caps.canAttachMusic);
+  const files = [...dataTransfer.items].filter(({ kind }) => kind === "file");
+  // Safari tells only that there are files until they are let go: they may be anything.
+  const has = (kind: RegExp) => files.length === 0 || files.some(({ type }) => kind.test(type));
+  const asMedia = caps.canAttachPhotoVideo && has(/^(image|video)\//);
+  const asFile = caps.canAttachFile || (caps.canAttachMusic && has(/^audio\//));
   return asMedia || asFile ? { asMedia, asFile } : null;
 }
 
