@@ -1,10 +1,11 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useTranslate } from "@/i18n/i18n";
 import { joinCallByLink } from "@/shell/requests/calls";
 import { useTaken } from "@/shell/requests/request";
 import { Field, FieldLabel } from "@/ui/controls/Field";
 import { Input } from "@/ui/controls/Input";
 import { Spinner } from "@/ui/controls/Spinner";
+import { focusFirstField } from "@/ui/focus-first-field";
 import { toastError } from "@/ui/overlays/toast-error";
 import { ChatPreviewCard } from "@/widgets/chat-preview/ChatPreviewCard";
 import { CallLinkCard, ChatLinkCard, PersonLinkCard } from "./link-cards";
@@ -15,8 +16,11 @@ export function JoinByLinkScreen({ onDone }: { onDone: () => void }) {
   const translate = useTranslate();
   const [text, setText] = useState("");
   const finding = useLinkPreview(text);
+  const content = useRef<HTMLDivElement>(null);
+  // It may come after the screen around it, which then had no field to begin in.
+  useEffect(() => focusFirstField(content.current), []);
   return (
-    <div className="flex flex-col gap-4">
+    <div ref={content} className="flex flex-col gap-4">
       <Field>
         <FieldLabel>{translate("ulmera.left.joinLink.linkLabel")}</FieldLabel>
         <Input

@@ -35,6 +35,10 @@ async function type(value: string, pauseMs = 350) {
 const press = (name: string) => act(async () => fireEvent.click(screen.getByText(name)));
 const shown = () => document.body.textContent;
 
+test("whoever comes to it writes at once", () => {
+  expect(document.activeElement).toBe(screen.getByRole("textbox"));
+});
+
 test("only what still stands in the field is looked up", async () => {
   await type("+early", 349);
   expect(shown()).toContain("Checking the link…");
