@@ -90,7 +90,21 @@ export class InputListener {
     return true;
   }
 
+  /**
+   * Safari gives keys to what was selected last, also while a button or a dialog over the chat has the
+   * focus: they would change a text that nobody looks at.
+   */
+  #isElsewhere(): boolean {
+    const { activeElement, body } = document;
+    return activeElement !== this.#editor.region && activeElement !== body;
+  }
+
   #beforeInput(event: InputEvent): void {
+    // Text is dragged without the focus.
+    if (this.#isElsewhere() && !/Drag|Drop/.test(event.inputType)) {
+      event.preventDefault();
+      return;
+    }
     // Some keyboards compose every word, and their Enter ends the message all the same.
     const isFree = !this.#editor.isComposing || event.inputType === "insertParagraph";
     if (isFree && this.#takesInput(event)) event.preventDefault();
@@ -160,7 +174,7 @@ export class InputListener {
 
   #paste(event: ClipboardEvent): void {
     event.preventDefault();
-    if (!event.clipboardData) return;
+    if (!event.clipboardData || this.#isElsewhere()) return;
     const { onPasteFiles } = this.#events();
     const files = pastedFiles(event.clipboardData);
     if (files.length > 0 && onPasteFiles) {
