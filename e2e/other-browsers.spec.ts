@@ -66,13 +66,19 @@ for (const [name, find, open] of [
     ends.push(page.close);
     await openChat(page, anna, "Hikes");
 
+    await page.click(messageField);
+    await page.type("at six");
     await page.click(named("button", "Attach"));
     await page.click(named("*[@role='menuitem']", "Poll"));
     await expect.poll(() => page.read(controlsOfDialog)).toEqual({ all: 5, covered: 0 });
+    // Safari gives letters to the message behind the dialog while no field has the focus.
+    await page.click("//*[@role='dialog']//*[@role='switch']");
+    await page.type("x");
     await page.press("Escape");
+    const written = () => document.querySelector("main [contenteditable=true]")?.textContent;
+    expect(await page.read(written)).toBe("at six");
 
     await page.click(messageField);
-    await page.type("at six");
     await page.selectAll();
     await page.type("Lamps, at seven");
     await page.press("Enter");
