@@ -1,4 +1,5 @@
 import { type Browser, expect, type Page } from "@playwright/test";
+import { ContentKind } from "@proto/ulmera/v1/domain/timeline_pb";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { hourMs } from "@/lib/durations";
@@ -183,6 +184,27 @@ test("what was written for later is never lost when it is sent now", async ({ br
   await act("Sooner", "Send now");
   await expect(page.locator("[data-status=sent]")).toHaveCount(2);
   await expect(page.locator("[data-middle-message-id]")).toHaveText([/Later/, /Sooner/]);
+});
+
+test("what was refused at its time says so, and goes out by hand", async ({ browser }) => {
+  const threadRootMsgId = await write(anna, "The plan");
+  const page = await open(browser, boris);
+  await service.as(boris).timeline.scheduleMessage({
+    timelineId,
+    threadRootMsgId,
+    text: { text: "Lamps too" },
+    sendAtMs: BigInt(Date.now() + 2000),
+  });
+  const forbid = (...forbidden: ContentKind[]) =>
+    service.as(anna).chat.updateChat({ chatId, contentPolicy: { forbidden } });
+  await forbid(ContentKind.TEXT);
+  await page.getByTestId("chat-actions").click();
+  await page.getByRole("menuitem", { name: "Scheduled (1)" }).click();
+  await panel(page).getByRole("button", { name: "failed", exact: true }).click();
+  await forbid();
+  await page.getByRole("button", { name: "Send again" }).click();
+  await expect(panel(page)).toHaveCount(0);
+  await expect(messageOf(page, threadRootMsgId)).toContainText("1 comment");
 });
 
 test("the info panel lists all members and whatever is shared, as it comes", async ({

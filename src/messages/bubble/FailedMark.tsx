@@ -13,15 +13,16 @@ import {
   ResponsivePopoverTrigger,
 } from "@/ui/menus/ResponsivePopover";
 
-type Props = Pick<MessageBubbleProps, "row" | "album" | "onDelete">;
+type Props = Pick<MessageBubbleProps, "row" | "album" | "scheduledMode" | "onDelete">;
 
 /** A message, or some of an album, was refused: says why, and offers to send it again or to give it up. */
-export function FailedMark({ row, album = [row], onDelete }: Props) {
+export function FailedMark({ row, album = [row], scheduledMode, onDelete }: Props) {
   const translate = useTranslate();
   const [isOpen, setOpen] = useState(false);
   const refused = album.filter(({ sendState }) => sendState === "failed");
   const reason = failedReasonOf(refused[0]?.sendError);
   const sendAgain = () => {
+    if (scheduledMode) return scheduledMode.onSendNow(row);
     for (const { pendingRandomId } of refused) {
       if (pendingRandomId) ulmera().stores.retryPending(pendingRandomId);
     }

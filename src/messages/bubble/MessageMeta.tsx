@@ -74,7 +74,7 @@ function DeliveryMark({ row, album, target, scheduledMode, onDelete }: MarkProps
   }, [row, album, isScheduled, target.timelineId, stores]);
   switch (status) {
     case "failed":
-      return <FailedMark row={row} album={album} onDelete={onDelete} />;
+      return <FailedMark {...{ row, album, scheduledMode, onDelete }} />;
     default: {
       const Icon = statusIcons[status];
       const label = translate(`ulmera.middle.bubble.status.${status}`);

@@ -135,11 +135,13 @@ test("scheduled messages stand by their time, numbered, and only those of the ch
       sendAtMs: BigInt(hour),
     });
   const scheduled = scheduledOf([at(10), at(9), at(8, there), at(11)], here);
-  const rows = scheduledRows(scheduled, [], { selfId: null, users: new Map() });
-  expect(rows.map(({ msgId, message: { createdAtMs } }) => [msgId, createdAtMs])).toEqual([
-    [1n, 9n],
-    [2n, 10n],
-    [3n, 11n],
+  const rows = scheduledRows(scheduled, [], { selfId: null, users: new Map(), nowMs: 9 });
+  expect(
+    rows.map(({ msgId, message: { createdAtMs }, sendState }) => [msgId, createdAtMs, sendState]),
+  ).toEqual([
+    [1n, 9n, "failed"],
+    [2n, 10n, undefined],
+    [3n, 11n, undefined],
   ]);
 });
 

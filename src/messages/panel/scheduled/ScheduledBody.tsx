@@ -14,6 +14,7 @@ import { chatRefOf, chatTitle } from "@/text/chat-names";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { useConfirm } from "@/ui/overlays/ConfirmProvider";
 import { toastError } from "@/ui/overlays/toast-error";
+import { SyncPhase } from "@/wire/phases";
 import { MessageList } from "../../list/entry";
 import { PanelHeader } from "../PanelHeader";
 import { sideList } from "../side-list";
@@ -40,7 +41,10 @@ export function ScheduledBody({ chatId }: { chatId: string }) {
     const ids = stores.pendingIdsByTimeline.get(timelineId) ?? [];
     const queued = ids.flatMap((id) => stores.pendingMessages.get(id) ?? []);
     queued.sort((a, b) => a.queuedAtMs - b.queuedAtMs);
-    return scheduledRows(scheduled, queued, { selfId: stores.selfId.get(), users: stores.users });
+    // Without a line nobody knows what has gone out since.
+    const nowMs = stores.syncPhase.get() === SyncPhase.Live ? Date.now() : 0;
+    const { selfId, users } = stores;
+    return scheduledRows(scheduled, queued, { selfId: selfId.get(), users, nowMs });
   }, [stores, timelineId, scheduled]);
   const mode = useScheduledActions(timelineId, scheduled);
   const count = translate("ulmera.middle.scheduled.count", { count: scheduled.length });

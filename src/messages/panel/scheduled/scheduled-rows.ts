@@ -16,7 +16,12 @@ export const scheduledOf = (
     .filter((one) => uuidToString(one.timelineId) === timelineId)
     .sort((a, b) => Number(a.sendAtMs - b.sendAtMs));
 
-type Sender = { readonly selfId: string | null; readonly users: RecordsById<User> };
+type Facts = {
+  readonly selfId: string | null;
+  readonly users: RecordsById<User>;
+  /** What the service still had at this time, its own time being past, it was refused to send. */
+  readonly nowMs: number;
+};
 
 /**
  * Rows of what the service will send, then of what is still on its way there. They are numbered from
@@ -25,7 +30,7 @@ type Sender = { readonly selfId: string | null; readonly users: RecordsById<User
 export function scheduledRows(
   scheduled: readonly ScheduledMessage[],
   queued: readonly PendingMessage[],
-  { selfId, users }: Sender,
+  { selfId, users, nowMs }: Facts,
 ): readonly MessageRow[] {
   const waiting = scheduled.map((one, index): MessageRow => {
     const id = uuidToString(one.id) ?? String(index);
@@ -47,6 +52,7 @@ export function scheduledRows(
       sender: recordOf(users, selfId),
       reactions: [],
       pendingRandomId: id,
+      sendState: one.sendAtMs <= nowMs ? "failed" : undefined,
     };
   });
   const leaving = queued.flatMap((pending) => {
