@@ -116,8 +116,9 @@ test("on a phone a tap brings the controls over a picture in full, and presses n
   await openCall(page, "camera,camera,camera");
   const leave = page.getByRole("button", { name: "Leave call" });
   const { x = 0, y = 0 } = (await tile(page, "Kira Sato").boundingBox()) ?? {};
-  await page.touchscreen.tap(x + 40, y + 30);
-  await page.touchscreen.tap(x + 40, y + 30);
+  // Sent at once: a busy machine would let too much time pass between two for a double tap.
+  const tapOnce = () => page.touchscreen.tap(x + 40, y + 30);
+  await Promise.all([tapOnce(), tapOnce()]);
   await expect(page.locator("[data-maximized]")).toHaveCount(1);
   const isShown = () =>
     leave.evaluate((button) => {
