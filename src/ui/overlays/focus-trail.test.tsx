@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { returnFocus } from "./focus-trail";
+import { Dialog, DialogContent } from "./Dialog";
+import { goesOnHere, returnFocus } from "./focus-trail";
 
 afterEach(cleanup);
 
@@ -178,4 +179,31 @@ test("a page that follows another one has no focus of its own", async () => {
   rerender(page("home"));
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(document.activeElement).toBe(document.body);
+});
+
+test("who closes a dialog over another one doesn't go on behind that one", async () => {
+  const page = (isOpen: boolean, isAdding: boolean) => (
+    <>
+      <textarea aria-label="message" {...goesOnHere} />
+      <Dialog open={isOpen}>
+        <DialogContent aria-label="settings">
+          {/* What opened the second dialog is gone by its end. */}
+          {isAdding ? <button type="button">add</button> : <p>Full</p>}
+          <Dialog open={isAdding}>
+            <DialogContent aria-label="new event">
+              <input aria-label="title" />
+            </DialogContent>
+          </Dialog>
+        </DialogContent>
+      </Dialog>
+    </>
+  );
+  const { rerender } = render(page(false, false));
+  screen.getByLabelText("message").focus();
+  rerender(page(true, true));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("title")));
+  rerender(page(true, false));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("settings")));
+  rerender(page(false, false));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("message")));
 });

@@ -192,12 +192,17 @@ if (typeof document !== "undefined") {
 /** For where people go on who loaded the page with an overlay open: the last one on the page counts. */
 export const goesOnHere = { "data-goes-on-here": "" };
 
-function whereToGoOn(): Element | undefined {
+/** In a part that is off, or behind a dialog that is open: what is typed there would change it unseen. */
+const isOutOfReach = (element: Element): boolean =>
+  element.closest("[inert], [aria-hidden=true]") !== null;
+
+const lastWithinReach = (selector: string): HTMLElement | undefined =>
+  [...document.querySelectorAll<HTMLElement>(selector)].findLast((place) => !isOutOfReach(place));
+
+function whereToGoOn(): HTMLElement | undefined {
   // A phone's keyboard would come up for nothing.
-  if (isCoarsePointer()) return;
-  return [...document.querySelectorAll("[data-goes-on-here]")].findLast(
-    (place) => !place.closest("[inert]"),
-  );
+  const field = isCoarsePointer() ? undefined : lastWithinReach("[data-goes-on-here]");
+  return field ?? lastWithinReach("[role$=dialog][data-state=open]");
 }
 
 /** Takes the focus out of an overlay that has closed. */
@@ -205,10 +210,10 @@ export function returnFocus(closed: Element): void {
   // Whoever has the focus now got it after the overlay: it stays there.
   const active = document.activeElement;
   if (active && active !== document.body && !closed.contains(active)) return;
-  const place = placesOutside(closed).at(-1);
+  const place = placesOutside(closed).findLast(({ element }) => !isOutOfReach(element));
   if (place?.isLeft) return;
   const next = place?.element ?? whereToGoOn();
-  if (next instanceof HTMLElement) next.focus({ preventScroll: true });
+  next?.focus({ preventScroll: true });
 }
 
 /** Nobody who didn't ask for it begins to search, or sees a phone's keyboard come up. */
