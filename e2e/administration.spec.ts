@@ -130,7 +130,9 @@ test("whoever is put out while they write keeps their words", async ({ browser }
   await expect.poll(() => service.calls(TimelineService.method.setDraft).length).toBe(1);
   await page.keyboard.type(", and more");
   await service.as(anna).chat.kickParticipant({ chatId, userId: uuidFromString(boris.id) });
-  const offer = page.getByRole("listitem").filter({ hasText: "An hour's work, and more" });
+  const offerOn = (device: Page) =>
+    device.locator("[data-sonner-toast]").filter({ hasText: "An hour's work" });
+  const offer = offerOn(page).filter({ hasText: "and more" });
   await expect(offer.getByRole("button", { name: "Copy text" })).toBeVisible();
 
   await service.as(boris).chat.joinChat({ chatId });
@@ -145,5 +147,5 @@ test("whoever is put out while they write keeps their words", async ({ browser }
     /An hour's work/,
   );
   await service.as(anna).chat.kickParticipant({ chatId, userId: uuidFromString(boris.id) });
-  await expect(other.getByRole("listitem").filter({ hasText: "An hour's work" })).toBeVisible();
+  await expect(offerOn(other)).toBeVisible();
 });
