@@ -88,9 +88,10 @@ export const RoleCard = memo(function RoleCard({ role, $holders, ...props }: Pro
         <ul
           ref={list}
           className={cn(
-            "mt-1.5 mb-1 flex max-h-40 flex-wrap gap-2 overflow-y-auto",
+            // With room for the larger area that fingers get: few holders need no scrollbar.
+            "-mt-1 -mb-1.5 flex max-h-45 flex-wrap gap-2 overflow-y-auto py-2.5",
             // The others will fill it: what stands below keeps its place.
-            drawn.length < holders.length && "h-40",
+            drawn.length < holders.length && "h-45",
           )}
         >
           {drawn.map((member) => (
