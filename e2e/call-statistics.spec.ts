@@ -26,7 +26,10 @@ test("over a narrow line the statistics say what holds the picture back", async 
   // One's own tile has no menu before there is something to choose.
   await expect(async () => {
     await call.getByText("Anna").click({ button: "right" });
-    await page.getByRole("menuitemcheckbox", { name: "Statistics" }).click({ timeout: 1000 });
+    const entry = page.getByRole("menuitemcheckbox", { name: "Statistics" });
+    await entry.waitFor({ timeout: 1000 });
+    // A press that a slow page answers late counts all the same: a second one would take it back.
+    await entry.click({ timeout: 30_000 });
   }).toPass();
   const statistics = call.getByRole("region", { name: "Statistics" });
   await expect(statistics).toContainText(/Camera.*Bitrate\d+ kbps/);
