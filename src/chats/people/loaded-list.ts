@@ -1,0 +1,3 @@
+import { lazyPart } from "@/shell/lazy-part";
+
+export const LoadedContacts = lazyPart(async () => (await import("./ContactsList")).ContactsList);
