@@ -22,6 +22,7 @@ test.each([
   ["https://www.bank.example/in", "https://bank.example/in", false],
   ["bank.example", "https://evil.example/bank.example", true],
   ["Bank.example", "https://bank.example", true],
+  ["http.example", "http.example", false],
   ["bank.example", "https://", true],
   ["https://банк.рф", "https://evil.example", true],
   ["https://банк.рф/вход", "https://банк.рф", false],

@@ -42,7 +42,7 @@ const withoutWww = (name: string) => name.replace(/^www\./, "");
 
 /** The host that an address leads to, in the one spelling that letters of any alphabet have there. */
 function hostOf(address: string): string | null {
-  const url = webUrl(address.startsWith("http") ? address : `https://${address}`);
+  const url = webUrl(/^https?:/i.test(address) ? address : `https://${address}`);
   return url && withoutWww(url.hostname);
 }
 
