@@ -10,28 +10,30 @@ type ActionSheetItemsProps = {
   nested?: boolean;
 };
 
-/** What follows a section mustn't read as a part of it. These bring the line that says so. */
-const hasOwnLine = new Set<ActionMenuItem["kind"]>(["group", "separator"]);
+/** A line sets a section off from what stands above and below it; a separator is one already. */
+function hasLineBetween(
+  above: ActionMenuItem | undefined,
+  item: ActionMenuItem,
+  nested: boolean,
+): boolean {
+  if (!above || above.kind === "separator" || item.kind === "separator") return false;
+  return item.kind === "group" ? !nested : above.kind === "group";
+}
 
 /** Draws a list of items as the rows of a bottom sheet. */
 export function ActionSheetItems({ items, close, nested = false }: ActionSheetItemsProps) {
   return items.map((item, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the rows keep their places
     <Fragment key={index}>
-      {items[index - 1]?.kind === "group" && !hasOwnLine.has(item.kind) && <SheetLine />}
-      <ActionSheetRow item={item} close={close} hasLine={!nested && index > 0} />
+      {hasLineBetween(items[index - 1], item, nested) && <SheetLine />}
+      <ActionSheetRow item={item} close={close} />
     </Fragment>
   ));
 }
 
-type RowProps = {
-  item: ActionMenuItem;
-  close: () => void;
-  /** A line sets a section off from what stands above it. */
-  hasLine: boolean;
-};
+type RowProps = { item: ActionMenuItem; close: () => void };
 
-function ActionSheetRow({ item, close, hasLine }: RowProps) {
+function ActionSheetRow({ item, close }: RowProps) {
   switch (item.kind) {
     case "custom":
       return <div>{item.render}</div>;
@@ -42,7 +44,6 @@ function ActionSheetRow({ item, close, hasLine }: RowProps) {
     case "group":
       return (
         <section aria-label={item.label}>
-          {hasLine && <SheetLine />}
           <SheetCaption className="flex items-center gap-2 [&_svg]:size-3.5 [&_svg]:stroke-2">
             {item.icon}
             {item.label}

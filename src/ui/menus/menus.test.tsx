@@ -4,6 +4,7 @@ import type { Window as HappyWindow } from "happy-dom";
 import type { ReactNode } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ActionMenu } from "./ActionMenu";
+import type { ActionMenuItem } from "./action-menu-items";
 import {
   ContextMenu,
   ContextMenuCheckboxItem,
@@ -107,6 +108,22 @@ test("an action menu opens after 450 ms, and any movement ends the wait", () => 
   expect(isSheetOpen()).toBe(true);
   // Without a title the sheet is named by its first row that has a label.
   expect(screen.getByRole("dialog", { name: "Pin" })).toBeTruthy();
+});
+
+test("one line sets a section of a sheet off on either side, asked for or not", () => {
+  const pin = { kind: "action", label: "Pin", onSelect: () => {} } as const;
+  const mute = { kind: "group", label: "Mute", items: [{ ...pin, label: "For an hour" }] } as const;
+  const linesOf = (items: readonly ActionMenuItem[]) => {
+    render(
+      <ActionMenu mode="dropdown" items={items} trigger={<button type="button">More</button>} />,
+    );
+    press("More");
+    const lines = screen.getAllByRole("separator").length;
+    cleanup();
+    return lines;
+  };
+  expect(linesOf([pin, mute, pin])).toBe(2);
+  expect(linesOf([pin, { kind: "separator" }, mute, { kind: "separator" }, pin])).toBe(2);
 });
 
 test("a row of a sheet calls its handlers before it closes", () => {
