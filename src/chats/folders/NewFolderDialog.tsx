@@ -45,7 +45,7 @@ export function NewFolderDialog({ open, onOpenChange, initialChatId }: Props) {
   const t = useTranslate();
   return (
     <ResponsiveDialog open={open} onOpenChange={onOpenChange}>
-      <ResponsiveDialogContent className="max-w-sm">
+      <ResponsiveDialogContent>
         <DialogHeader>
           <DialogTitle>{t("ulmera.left.newFolder.title")}</DialogTitle>
         </DialogHeader>

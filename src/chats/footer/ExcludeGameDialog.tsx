@@ -21,7 +21,7 @@ export function ExcludeGameDialog({ game, onClose }: Props) {
   };
   return (
     <ResponsiveDialog open={game !== null} onOpenChange={onClose}>
-      <ResponsiveDialogContent className="max-w-md" showCloseButton={false}>
+      <ResponsiveDialogContent showCloseButton={false}>
         <DialogTitle className="sr-only">{t("ulmera.left.gameActivity.excludeTitle")}</DialogTitle>
         {shown && (
           <>

@@ -29,7 +29,7 @@ function ReadersDialog({ message }: { message: MessageKey }) {
   const userIds = readers?.status === "ready" ? readers.userIds : [];
   return (
     <ResponsiveDialog open onOpenChange={closeReadersDialog}>
-      <ResponsiveDialogContent className="w-88">
+      <ResponsiveDialogContent className="sm:max-w-88">
         <DialogTitle>
           {translate("ulmera.middle.bubble.context.readers", { count: userIds.length })}
         </DialogTitle>
