@@ -7,6 +7,7 @@ import { uuidToString } from "@/schema/ids";
 import { type CreateKind, navigationState } from "@/shell/navigation/navigation-state";
 import { focusFirstField } from "@/ui/focus-first-field";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
+import { useWindowSizeClass } from "@/ui/overlays/window-size-class";
 import { CreatePeerDetailsForm } from "./CreatePeerDetailsForm";
 import { CreatePeerPeopleStep } from "./CreatePeerPeopleStep";
 import { CreatePeerStep } from "./CreatePeerStep";
@@ -57,6 +58,7 @@ const toggled = (people: readonly User[], user: User): readonly User[] =>
 export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
   const layer = useRef<HTMLDivElement>(null);
   const isPresent = useIsPresent();
+  const isCompact = useWindowSizeClass() === "compact";
   const [known, setPlan] = useState(() => planFor(kind));
   const plan = known.kind === kind ? known : planFor(kind);
   if (plan !== known) setPlan(plan);
@@ -89,6 +91,8 @@ export function CreatePeerFlow({ kind }: { kind: CreateKind }) {
       custom={true}
       // A screen that arrives while the flow goes away takes no focus.
       inert={!isPresent}
+      // As large as in other pages of a phone.
+      data-sheet={isCompact ? "" : undefined}
       {...useScreenMotion()}
       className="absolute inset-0 z-(--level-strip) overflow-clip bg-background"
     >
