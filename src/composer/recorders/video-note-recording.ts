@@ -1,4 +1,5 @@
 import { pickVideoNoteMime, stopTracks, wholeSeconds, withoutParameters } from "./recording-types";
+import { seekable } from "./seekable";
 
 export const VIDEO_NOTE_MAX_S = 60;
 export const VIDEO_NOTE_CANVAS_PX = 384;
@@ -80,10 +81,10 @@ export class VideoNoteRecording {
       if (data.size > 0) chunks.push(data);
     };
     const startedAt = Date.now();
-    recorder.onstop = () => {
+    recorder.onstop = async () => {
       const mime = withoutParameters(recorder.mimeType || "video/webm");
-      const blob = new Blob(chunks, { type: mime });
       const durationSeconds = wholeSeconds(Date.now() - startedAt);
+      const blob = await seekable(new Blob(chunks, { type: mime }));
       this.#end(this.#isWanted && blob.size > 0 ? { blob, mime, durationSeconds } : null);
     };
     recorder.start(chunkMs);

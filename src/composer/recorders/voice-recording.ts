@@ -1,6 +1,7 @@
 import { startMicLevelMeter } from "@/media/mic-level-meter";
 import { resampleLevels, VOICE_WAVEFORM_SAMPLES } from "@/text/waveform";
 import { pickVoiceMime, stopTracks, wholeSeconds, withoutParameters } from "./recording-types";
+import { seekable } from "./seekable";
 
 const maxLevel = 31;
 const clockTickMs = 100;
@@ -79,9 +80,12 @@ export class VoiceRecording {
     recorder.ondataavailable = ({ data }) => {
       if (data.size > 0) chunks.push(data);
     };
-    recorder.onstop = () => {
+    recorder.onstop = async () => {
       const type = withoutParameters(recorder.mimeType || "audio/webm");
-      const file = new File(chunks, `voice-${startedAt}.webm`, { type });
+      const durationSeconds = wholeSeconds(Date.now() - startedAt);
+      const file = new File([await seekable(new Blob(chunks))], `voice-${startedAt}.webm`, {
+        type,
+      });
       if (this.#isCancelled || file.size === 0) {
         this.#end(null);
         return;
@@ -90,7 +94,7 @@ export class VoiceRecording {
         url: URL.createObjectURL(file),
         file,
         waveform: resampleLevels(levels, VOICE_WAVEFORM_SAMPLES),
-        durationSeconds: wholeSeconds(Date.now() - startedAt),
+        durationSeconds,
       });
     };
     recorder.start();
