@@ -61,6 +61,7 @@ export function CreateInviteLinkDialog({ chatId, open, onOpenChange }: Props) {
                   inputMode="numeric"
                   min={0}
                   step={1}
+                  className="[appearance:textfield]"
                   value={typed[name]}
                   onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
                 />
