@@ -73,7 +73,7 @@ type OverlayProps = Zones & {
 function DropOverlay({ asMedia, asFile, onDropMedia, onDropFiles }: OverlayProps) {
   const translate = useTranslate();
   return (
-    <div className="absolute inset-0 z-(--level-float) flex flex-col gap-3 bg-chat-background/85 p-5 backdrop-blur-sm">
+    <div className="absolute inset-0 z-(--level-float) flex flex-col gap-3 bg-chat-background/95 p-5 backdrop-blur-sm">
       {asMedia && (
         <DropZonePanel
           icon={<Image />}
