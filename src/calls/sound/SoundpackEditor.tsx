@@ -100,7 +100,7 @@ export function SoundpackEditor({ chatId, readOnly = false, heading }: Props) {
       <header className="flex flex-wrap items-center justify-end gap-x-4 gap-y-2">
         <div className="min-w-0 flex-1 basis-52">{heading}</div>
         {!readOnly && (
-          <Button size="sm" onClick={() => chooser.current?.click()}>
+          <Button onClick={() => chooser.current?.click()}>
             <Plus />
             {translate(`${texts}.addClips`)}
           </Button>
