@@ -75,6 +75,7 @@ for (const [name, find, open] of [
     await page.click("//*[@role='dialog']//*[@role='switch']");
     await page.type("x");
     await page.press("Escape");
+    await expect.poll(() => page.read(controlsOfDialog)).toEqual({ all: 0, covered: 0 });
     const written = () => document.querySelector("main [contenteditable=true]")?.textContent;
     expect(await page.read(written)).toBe("at six");
 
