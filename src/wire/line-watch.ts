@@ -1,9 +1,11 @@
 const LOOK_MS = 5000;
 /** The service is asked for a sign of life when nothing came for so long. */
 const QUIET_MS = 30_000;
+/** The same where something was sent meanwhile: most of that is answered within moments. */
+const UNANSWERED_MS = 2000;
 /** So long a silence is a device that slept: nobody was there to ask. */
 const SLEPT_MS = 60_000;
-const ANSWER_MS = 15_000;
+const ANSWER_MS = 8000;
 /** After a sleep the line is most likely dead, and somebody is waiting. */
 const ANSWER_AFTER_SLEEP_MS = 4000;
 
@@ -32,6 +34,8 @@ export class LineWatch {
   /** Whatever waited for the line goes before it. */
   readonly #firstQuestion = setTimeout(() => this.#ask());
   #heardAt = Date.now();
+  /** Something was sent since the last sign of life. */
+  #isWaiting = false;
   #question: ReturnType<typeof setTimeout> | undefined;
 
   constructor(line: WatchedLine, service: ServiceHabits) {
@@ -39,8 +43,13 @@ export class LineWatch {
     this.#service = service;
   }
 
+  sent(): void {
+    this.#isWaiting = true;
+  }
+
   heard(): void {
     this.#heardAt = Date.now();
+    this.#isWaiting = false;
     clearTimeout(this.#question);
     this.#question = undefined;
   }
@@ -49,7 +58,8 @@ export class LineWatch {
     if (!this.#service.answers) return;
     // A clock that was set back tells nothing of how long it was quiet.
     const quietMs = Math.abs(Date.now() - this.#heardAt);
-    if (this.#question !== undefined || quietMs < QUIET_MS) return;
+    if (this.#question !== undefined || quietMs < (this.#isWaiting ? UNANSWERED_MS : QUIET_MS))
+      return;
     const answerMs = quietMs < SLEPT_MS ? ANSWER_MS : ANSWER_AFTER_SLEEP_MS;
     this.#question = setTimeout(() => this.#line.giveUp(), answerMs);
     this.#ask();

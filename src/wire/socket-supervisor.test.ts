@@ -148,10 +148,25 @@ test("a line that dies right after its opening is replaced", async () => {
   first.open();
   await pass(0);
   first.onFrame = () => {};
-  await pass(50_000);
+  await pass(45_000);
   expect([first.closedWith, dialled.length]).toEqual([1000, 2]);
   // The next one doesn't even answer the first question. By now the service is known to do so.
   dialled[1]?.open();
   await pass(50_000);
   expect(dialled[1]?.closedWith).toBe(1000);
+});
+
+test("whoever waits for an answer doesn't wait long for a line that died", async () => {
+  const { supervisor, transport, dialled } = supervise();
+  supervisor.enable();
+  const [line] = dialled as [FakeSocket];
+  line.onFrame = ({ streamId, kind }) => {
+    if (kind === Kind.OPEN) line.end(streamId, StatusCode.Unimplemented);
+  };
+  line.open();
+  await pass(10_000);
+  line.onFrame = () => {};
+  transport.openStream("/send");
+  await pass(14_000);
+  expect([line.closedWith, dialled.length]).toEqual([1000, 2]);
 });

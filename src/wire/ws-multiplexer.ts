@@ -95,6 +95,7 @@ export class WsMultiplexer {
     const headers = { ...options.headers };
     const timeoutMs = aboveZero(options.timeoutMs);
     if (timeoutMs) headers[TIMEOUT_HEADER] = String(timeoutMs);
+    this.#watch?.sent();
     this.#write({ streamId: id, kind: Kind.OPEN, method, headers });
     if (timeoutMs) abortAfter(stream, timeoutMs);
     if (options.signal) abortWith(stream, options.signal);
