@@ -2,7 +2,8 @@ import { clientAtom } from "@/client/current-client";
 import { isInCallStore } from "@/derived/calls/is-in-call";
 import { hasDesktopBridge } from "@/lib/desktop";
 import { derived } from "@/lib/store/derived";
-import { ValueStore } from "@/lib/store/value-store";
+import { type Readable, ValueStore } from "@/lib/store/value-store";
+import { whenTrue } from "@/lib/store/when-true";
 import { hasUnsavedWork } from "@/lib/unsaved-work";
 
 /**
@@ -21,6 +22,7 @@ const typingPauseMs = 5000;
 const writingMs = 500;
 
 const isTyping = new ValueStore(false);
+export const isTypingStore: Readable<boolean> = isTyping;
 
 /** To be called once. */
 export function watchTyping(): void {
@@ -45,17 +47,7 @@ export function watchTyping(): void {
 export const losesNothing = derived(() => reloadHold.get() === null && !isTyping.get());
 
 /** Runs once: now, or as soon as a reload loses nothing. */
-export function whenNothingIsLost(run: () => void): void {
-  if (losesNothing.get()) {
-    run();
-    return;
-  }
-  const stop = losesNothing.listen(() => {
-    if (!losesNothing.get()) return;
-    stop();
-    run();
-  });
-}
+export const whenNothingIsLost = (run: () => void): void => whenTrue(losesNothing, run);
 
 const askFirst = (event: Event) => event.preventDefault();
 

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setCallSession } from "@/derived/calls/call-session";
+import { takeCallResumeId } from "@/derived/calls/call-resume";
+import { setCallConnecting, setCallSession } from "@/derived/calls/call-session";
+import { loadForCall } from "@/derived/calls/is-in-call";
 import { ValueStore } from "@/lib/store/value-store";
 import { noteUnsavedWork } from "@/lib/unsaved-work";
 import { watchTyping } from "./reload-hold";
@@ -116,6 +118,21 @@ test.each([
   isEditing.set(false);
   await vi.runAllTimersAsync();
   expect(reload).toHaveBeenCalledTimes(1);
+});
+
+test("a call whose own code was replaced begins anew with the page, once the user is let in", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  watchStaleChunks();
+  serve();
+  setCallConnecting(true);
+  const isOut = vi.fn();
+  loadPart(() => loadForCall(failingLoad("live-room-1.js"))).then(isOut, isOut);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(reload).not.toHaveBeenCalled();
+  setCallSession(call);
+  await vi.runAllTimersAsync();
+  expect(reload).toHaveBeenCalledTimes(1);
+  expect([isOut.mock.calls, takeCallResumeId()]).toEqual([[], call.callId]);
 });
 
 test("a part that comes with the second try needs no reload", async () => {

@@ -1,10 +1,12 @@
 import { lazy, Suspense, useEffect } from "react";
 import { useMediaRoom } from "@/media/use-media-room";
 import type { Brings } from "@/shell/brings";
+import { loadAhead } from "@/shell/load-ahead";
 import { tellDeviceFailure } from "./device-failure";
 
+const load = () => import("./RoomMicrophone");
 const RoomMicrophone = lazy(() =>
-  import("./RoomMicrophone").then(
+  load().then(
     ({ RoomMicrophone }) => ({ default: RoomMicrophone }),
     // Without it the microphone is heard as it is.
     () => ({ default: () => null }),
@@ -32,4 +34,4 @@ function RoomDevices() {
   );
 }
 
-export const brings: Brings = { aboveRoutes: [RoomDevices] };
+export const brings: Brings = { aboveRoutes: [RoomDevices], work: [loadAhead({ load })] };

@@ -17,7 +17,7 @@ import { Avatar } from "@/ui/peer/Avatar";
 import { peerColorVar } from "@/ui/peer/colours";
 import { GuestLegalNotice } from "./GuestLegalNotice";
 import type { GuestCall } from "./guest-call";
-import { GuestRoom } from "./guest-room-part";
+import { loadGuestRoomAhead } from "./guest-room-part";
 import { readGuestName, saveGuestName } from "./guest-storage";
 
 type Props = { call: GuestCall; isJoining: boolean; hasFailed?: boolean };
@@ -92,8 +92,7 @@ function GuestForm({ call, isJoining, hasFailed }: Required<Props>) {
   const translate = useTranslate();
   const [name, setName] = useState(readGuestName);
   const [isNameMissing, setNameMissing] = useState(false);
-  // Comes while they give their name. What fails now is tried again when they join.
-  useEffect(() => void GuestRoom.load().catch(() => {}), []);
+  useEffect(() => void loadGuestRoomAhead().catch(() => {}), []);
   const join = (event: FormEvent) => {
     event.preventDefault();
     const trimmed = name.trim();

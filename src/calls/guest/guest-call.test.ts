@@ -9,7 +9,12 @@ import { randomUuid, uuidFromString } from "@/schema/ids";
 import { UlmeraError } from "@/wire/ulmera-error";
 import { GuestCall } from "./guest-call";
 import type { GuestRpc } from "./guest-rpc";
-import { parseGuestCallSession, readGuestCallSession, readGuestName } from "./guest-storage";
+import {
+  parseGuestCallSession,
+  readGuestCallSession,
+  readGuestName,
+  readWaitingGuest,
+} from "./guest-storage";
 
 vi.mock("@/client/boot/boot-client");
 
@@ -95,6 +100,15 @@ test("a guest who isn't let in again is a stranger, and hears of it only when th
   await reloaded.join("Vera");
   expect(reloaded.state.get()).toEqual({ name: "preview", hasFailed: true });
   expect(asked.slice(-2)).toEqual(["Vera as pass", "Vera as null"]);
+});
+
+test("whoever has pressed the button before the page began anew needn't do so again", async () => {
+  const call = follow();
+  void call.join("Vera");
+  call.end();
+  const reloaded = follow();
+  await reloaded.resume();
+  expect([reloaded.state.get().name, readWaitingGuest("link")]).toEqual(["inCall", null]);
 });
 
 test("a guest whom the call turns down stays the same one for it", async () => {

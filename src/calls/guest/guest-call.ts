@@ -11,8 +11,10 @@ import { createGuestRpc, type GuestRpc } from "./guest-rpc";
 import {
   clearGuestCallSession,
   readGuestCallSession,
+  readWaitingGuest,
   saveGuestCallSession,
   saveGuestName,
+  saveWaitingGuest,
 } from "./guest-storage";
 
 /** What the service has told a guest about the way into the call. */
@@ -70,8 +72,10 @@ export class GuestCall {
     this.#looking = this.#look();
   }
 
-  /** Takes the guest of this tab back into the call, if there is one. */
+  /** Takes the guest of this tab back into the call, or on with their way there, if there is one. */
   async resume(): Promise<void> {
+    const waiting = readWaitingGuest(this.secret);
+    if (waiting !== null) return this.join(waiting);
     const stored = readGuestCallSession(this.secret);
     if (!stored) return;
     const { token, displayName } = stored;
@@ -85,6 +89,7 @@ export class GuestCall {
     if (this.state.get().name === "joining") return;
     // Whoever presses a button to join wants to be heard.
     writeCallResumeMuted(false);
+    saveWaitingGuest(this.secret, displayName);
     // As the same guest: rights that a moderator took stay taken.
     const token = readGuestCallSession(this.secret)?.token ?? null;
     const hasWorked = await this.#join(displayName, token);
@@ -149,7 +154,7 @@ export class GuestCall {
     await Promise.all([this.#farewell, this.#looking]);
     this.line.setGuestToken(token);
     try {
-      const clients = await loadClients();
+      const clients = await loadClients().finally(() => saveWaitingGuest(this.secret, null));
       const request = { secret: this.secret, displayName };
       const answer = await this.line.rpc.call.joinCallAsGuest(request);
       if (this.#isOver) return false;

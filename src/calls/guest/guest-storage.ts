@@ -33,6 +33,15 @@ export const saveGuestCallSession = (secret: string, session: GuestCallSession):
 
 export const clearGuestCallSession = (secret: string): void => tabTexts.write(keyOf(secret), null);
 
+/** Who has asked to be let in while the page lacked code for it, and so may have to begin anew. */
+const waitingKeyOf = (secret: string) => `ulmera:guest-call-waiting:${secret}`;
+
+export const readWaitingGuest = (secret: string): string | null =>
+  tabTexts.read(waitingKeyOf(secret));
+
+export const saveWaitingGuest = (secret: string, name: string | null): void =>
+  tabTexts.write(waitingKeyOf(secret), name);
+
 const guestName = new PersistedValue<string>("ulmera:guest-name", {
   parse: (text) => text ?? "",
   format: String,

@@ -1,12 +1,15 @@
 import { Suspense } from "react";
 import { callStateStore } from "@/derived/calls/call-session";
+import { loadForCall } from "@/derived/calls/is-in-call";
 import { useValue } from "@/lib/store/hooks";
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
 import { loadAhead } from "@/shell/load-ahead";
 import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
 
-const CallOverlay = lazyPart(async () => (await import("./CallOverlay")).CallOverlay);
+const CallOverlay = lazyPart(() =>
+  loadForCall(async () => (await import("./CallOverlay")).CallOverlay),
+);
 
 function CallMount() {
   const { activeSession, isConnecting } = useValue(callStateStore);

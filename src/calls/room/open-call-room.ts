@@ -6,6 +6,7 @@ import { disconnectReasons, isSending, type MediaRoom, mediaRoomStore } from "@/
 import { playAtChosenVolumes } from "@/media/play-volumes";
 import { loadPart } from "@/shell/stale-code";
 import { pageLog } from "@/telemetry/page-log";
+import { loadLibrary } from "./load-library";
 
 /** What the service has told the page about its way into a room. */
 export type RoomPass = Pick<CallSession, "livekitToken" | "livekitUrl" | "mediaPolicy">;
@@ -17,8 +18,6 @@ export type RoomEnd = {
   /** Once it had let the page in. */
   readonly wasIn: boolean;
 };
-
-const loadLibrary = () => import("./live-room");
 
 /** Begins to load what a room needs, while the service still answers. */
 export function loadCallRoom(): void {

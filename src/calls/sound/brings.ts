@@ -3,6 +3,7 @@ import { Music } from "lucide-react";
 import { appModeFeatures } from "@/shell/app-mode";
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
 import { soundboardSlot } from "@/shell/slots/calls";
 
 const hasSoundboard = () => appModeFeatures.get().hasSoundboard;
@@ -31,5 +32,6 @@ export const brings: Brings = {
       Page: lazyPart(async () => (await import("./PeerSoundboardPage")).PeerSoundboardPage),
     },
   ],
+  work: [loadAhead(SoundboardPopover)],
   offers: [() => soundboardSlot.fill(SoundboardPopover)],
 };

@@ -1,5 +1,6 @@
 import type { Brings } from "@/shell/brings";
 import { lazyPart } from "@/shell/lazy-part";
+import { loadAhead } from "@/shell/load-ahead";
 import { participantStatsSlot } from "@/shell/slots/calls";
 
 const ParticipantStatsPanel = lazyPart(
@@ -7,5 +8,6 @@ const ParticipantStatsPanel = lazyPart(
 );
 
 export const brings: Brings = {
+  work: [loadAhead(ParticipantStatsPanel)],
   offers: [() => participantStatsSlot.fill(ParticipantStatsPanel)],
 };
