@@ -45,6 +45,9 @@ export function OnboardingForm({ client, me, onDone }: Props) {
     if (!isSubmitting) form.reset(values, { keepDirtyValues: true, keepErrors: true });
   });
   useEffect(() => refresh({ displayName, handle }), [displayName, handle]);
+  // It holds the beginning of the mail address: whoever types writes over it.
+  const { setFocus } = form;
+  useEffect(() => setFocus("displayName", { shouldSelect: true }), [setFocus]);
 
   const submit = form.handleSubmit(async (values) => {
     const refusal = await saveProfile(client, values, "");
@@ -80,7 +83,6 @@ export function OnboardingForm({ client, me, onDone }: Props) {
             <Field invalid={errors.displayName !== undefined}>
               <FieldLabel>{translate("ulmera.app.onboarding.fields.displayName")}</FieldLabel>
               <Input
-                autoFocus
                 autoComplete="name"
                 maxLength={NAME_LENGTH}
                 placeholder={translate("ulmera.app.onboarding.placeholders.displayName")}
