@@ -32,7 +32,7 @@ export function ReactorsPopover({ reactors: { emoji, userIds, pill }, isOpen, cl
         align="start"
         label={title}
         className="max-h-72 w-56 gap-0 p-1.5"
-        sheetClassName="pt-4"
+        sheetClassName="pt-8"
       >
         <p className="flex items-center gap-2 px-2 pt-1 pb-1.5 font-semibold">
           <span className={emojiFont}>{emoji}</span>
