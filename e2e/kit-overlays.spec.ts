@@ -70,6 +70,19 @@ test("on a phone Back closes exactly the top layer", async ({ browser }) => {
   expect(await page.evaluate(() => history.state)).toBeNull();
 });
 
+test("a sheet that opens again while it still leaves isn't below its backdrop", async ({
+  browser,
+}) => {
+  const page = await openKit(browser, phone);
+  await page.evaluate(() => document.documentElement.style.setProperty("--dur-panel", "600s"));
+  const sheet = page.getByRole("dialog", { name: "New folder" });
+  await button(page, "New folder").tap();
+  await sheet.press("Escape");
+  await expect(page.locator("[data-slot=overlay-backdrop]")).toHaveCount(0);
+  await button(page, "New folder").press("Enter");
+  await sheet.getByLabel("Name").tap();
+});
+
 test("a question asked from a menu gets focus and Back", async ({ browser }) => {
   const page = await openKit(browser, phone);
   await button(page, "Action menu").tap();

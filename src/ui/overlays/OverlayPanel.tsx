@@ -7,6 +7,7 @@ import {
   type ReactNode,
   useContext,
 } from "react";
+import { createPortal } from "react-dom";
 import { cn } from "@/ui/cn";
 import { keepOpenForAbove } from "./above-dialogs";
 import { returnFocus } from "./focus-trail";
@@ -61,8 +62,9 @@ export function OverlayPanel({
   const level = useOverlayLevel(form === "dialog" ? "popup" : "sheet");
   const close = useOverlayClose();
   const drag = useSheetDrag(form === "sheet" ? close : undefined);
-  return (
-    <Primitive.Portal>
+  // One portal for both: a panel that opens again while it leaves stays above its new backdrop.
+  return createPortal(
+    <>
       <OverlayBackdrop style={{ zIndex: level }} />
       <Primitive.Content
         asChild
@@ -96,7 +98,8 @@ export function OverlayPanel({
           <OverlayLayer level={level}>{children}</OverlayLayer>
         </div>
       </Primitive.Content>
-    </Primitive.Portal>
+    </>,
+    document.body,
   );
 }
 
