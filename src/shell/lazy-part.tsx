@@ -14,6 +14,7 @@ import { type Readable, ValueStore } from "@/lib/store/value-store";
 import { Button } from "@/ui/controls/Button";
 import { EmptyState } from "@/ui/controls/EmptyState";
 import { useOpenedOnce } from "@/ui/overlays/use-opened-once";
+import { whenReachable } from "./reachable";
 import { loadPart, loadStartPart, MissingPart, withTexts } from "./stale-code";
 import { reloadNewest } from "./web-app/updates";
 
@@ -79,7 +80,10 @@ class PartLoader<Props extends object> {
       this.hasBegun = false;
       this.part.set(this.#lazyPart());
     };
-    return (props) => <StandIn part={part} tryAgain={tryAgain} props={props} />;
+    return (props) => {
+      useEffect(() => (part.remedy === "retry" ? whenReachable(tryAgain) : undefined), []);
+      return <StandIn part={part} tryAgain={tryAgain} props={props} />;
+    };
   }
 }
 
@@ -187,14 +191,9 @@ function MissingDialog({ part, tryAgain, props: { onOpenChange } }: MissingDialo
       id: part.text,
       action: part.remedy === "reload" ? action : undefined,
     });
-    if (onOpenChange) {
-      onOpenChange(false);
-      tryAgain();
-      return;
-    }
-    // Nobody can close it and ask for it again.
-    addEventListener("online", tryAgain);
-    return () => removeEventListener("online", tryAgain);
+    if (!onOpenChange) return;
+    onOpenChange(false);
+    tryAgain();
   }, [part, tryAgain, onOpenChange]);
   return null;
 }

@@ -5,6 +5,7 @@ import { SingleFlight } from "@/lib/single-flight";
 import { tabTexts } from "@/lib/store/kept-texts";
 import { setCodeLoader } from "@/lib/wanted-code";
 import { pageLog } from "@/telemetry/page-log";
+import { canReload, isThere } from "./reachable";
 import { reloadHold, whenNothingIsLost } from "./reload-hold";
 import { reloadNewest } from "./web-app/updates";
 
@@ -22,7 +23,6 @@ const afterWork = "ulmera.app.updateReloadAfterWork";
 const leastBetweenReloadsMs = 60_000;
 /** Lets what is being written to the disk get there. */
 const reloadDelayMs = 800;
-const longestAnswerMs = 5000;
 
 export function staleChunkDecision(
   nowMs: number,
@@ -52,23 +52,6 @@ function markReload(): boolean {
     return false;
   }
 }
-
-async function isThere(address: string): Promise<boolean> {
-  if (navigator.onLine === false) return false;
-  try {
-    const { ok } = await fetch(address, {
-      method: "HEAD",
-      cache: "no-store",
-      signal: AbortSignal.timeout(longestAnswerMs),
-    });
-    return ok;
-  } catch {
-    return false;
-  }
-}
-
-/** Whether a reload would bring the page back. */
-export const canReload = (): Promise<boolean> => isThere(location.pathname);
 
 /** A part that can't be had: how the code that asks for it reads, which names its file. */
 type Missed = { readonly part: string; readonly isReplaced: boolean };

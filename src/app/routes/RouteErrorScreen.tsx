@@ -2,9 +2,10 @@ import { useEffect, useState } from "react";
 import { isRouteErrorResponse, useNavigate, useRouteError } from "react-router";
 import { toast } from "sonner";
 import { useTranslate } from "@/i18n/i18n";
+import { canReload, whenReachable } from "@/shell/reachable";
 import { openFeedback } from "@/shell/requests/feedback";
 import { useTaken } from "@/shell/requests/request";
-import { canReload, MissingPart } from "@/shell/stale-code";
+import { MissingPart } from "@/shell/stale-code";
 import { appTelemetry } from "@/telemetry/app-telemetry";
 import { BrandMark } from "@/ui/BrandMark";
 import { Button } from "@/ui/controls/Button";
@@ -20,6 +21,9 @@ export function RouteErrorScreen() {
       appTelemetry.event("ui.route.rejected", { status: error.status });
     } else {
       appTelemetry.capture(error, { handled: true, groupKey: ROUTE_ERROR_GROUP });
+    }
+    if (error instanceof MissingPart && error.remedy === "retry") {
+      return whenReachable(() => location.reload());
     }
   }, [error]);
 
