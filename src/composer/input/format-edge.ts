@@ -1,5 +1,5 @@
 import { isChip, isElement, isLineBreak, isQuote, isText } from "./elements";
-import { indexOf, placeCaretAfter } from "./places";
+import { indexOf, placeCaretAfter, selectedRange } from "./places";
 
 /**
  * The edges of a formatted text. Styles can't be switched off, so who moves the caret there and
@@ -18,7 +18,7 @@ export class FormatEdge {
 
   /** The caret is where typing or deleting left it. */
   stay(): void {
-    const caret = collapsedCaret();
+    const caret = this.#caret();
     this.#typedAt = caret && [caret.node, caret.offset];
   }
 
@@ -28,15 +28,15 @@ export class FormatEdge {
   }
 
   isWhereTypingEnded(): boolean {
-    const caret = collapsedCaret();
+    const caret = this.#caret();
     const [node, offset] = this.#typedAt ?? [];
     return caret !== null && caret.node === node && caret.offset === offset;
   }
 
   /** The place beside the formats at whose edge the caret stands; null when it isn't at one. */
   outside(): Range | null {
-    const caret = collapsedCaret();
-    if (!caret || !this.#region.contains(caret.node) || this.isWhereTypingEnded()) return null;
+    const caret = this.#caret();
+    if (!caret || this.isWhereTypingEnded()) return null;
     let { node, offset } = caret;
     // Between two elements the platform writes into the first one.
     let isLeft = isFormat(node.childNodes[offset - 1]);
@@ -68,7 +68,7 @@ export class FormatEdge {
   endComposition(text: string): void {
     const place = this.#composedFor;
     this.#composedFor = null;
-    const caret = collapsedCaret();
+    const caret = this.#caret();
     if (!place || !this.#region.contains(place.startContainer)) return;
     if (!caret || text === "" || !isText(caret.node)) return;
     const start = caret.offset - text.length;
@@ -76,17 +76,15 @@ export class FormatEdge {
     caret.node.deleteData(start, text.length);
     write(text, place);
   }
+
+  #caret(): { node: Node; offset: number } | null {
+    const range = selectedRange(this.#region);
+    return range?.collapsed ? { node: range.startContainer, offset: range.startOffset } : null;
+  }
 }
 
 const isFormat = (node: Node | undefined) =>
   isElement(node) && !isChip(node) && !isLineBreak(node) && !isQuote(node);
-
-function collapsedCaret(): { node: Node; offset: number } | null {
-  const selection = document.getSelection();
-  return selection?.isCollapsed && selection.anchorNode
-    ? { node: selection.anchorNode, offset: selection.anchorOffset }
-    : null;
-}
 
 function write(text: string, place: Range): void {
   const node = document.createTextNode(text);

@@ -2,8 +2,11 @@ import { isChip, isLineBreak, isQuote, isText } from "./elements";
 
 /* Where things stand in the input: ranges, the caret, and places that outlive a copy of the tree. */
 
-export const isInside = (region: Node, range: Range | null | undefined): range is Range =>
-  !!range && region.contains(range.commonAncestorContainer);
+export function isInside(region: Node, range: Range | null | undefined): range is Range {
+  const around = range?.commonAncestorContainer;
+  // In Firefox the caret of a field stands in something that is no node to the page.
+  return around instanceof Node && region.contains(around);
+}
 
 /** Nothing is written outside of the range. */
 export function isAllOf(region: Node, range: Range): boolean {

@@ -1,4 +1,5 @@
 import { isElement, isLineBreak, isQuote, isText } from "./elements";
+import { selectedRange } from "./places";
 import { inputDomToFormattedText } from "./read-tree";
 
 /** Elements that the platform puts in while it deletes or joins lines; ours are all others. */
@@ -25,7 +26,7 @@ export function tidy(region: HTMLElement): void {
   }
   const strangers = region.querySelectorAll(foreign);
   if (strangers.length > 0) {
-    keepSelection(() => {
+    keepSelection(region, () => {
       for (const element of strangers) element.replaceWith(...element.childNodes);
     });
   }
@@ -50,8 +51,8 @@ function addLastLine(block: HTMLElement): void {
 }
 
 /** Runs work that moves text nodes without changing them; moved nodes lose the selection. */
-function keepSelection(work: () => void): void {
-  const selection = document.getSelection();
+function keepSelection(region: HTMLElement, work: () => void): void {
+  const selection = selectedRange(region) && document.getSelection();
   const { anchorNode, anchorOffset, focusNode, focusOffset } = selection ?? {};
   work();
   if (!anchorNode?.isConnected || !focusNode?.isConnected) return;

@@ -1,3 +1,6 @@
+import { isText } from "./elements";
+import { selectedRange } from "./places";
+
 /**
  * The words that open a list at the caret: "@name", "/command" and ":emoji". A name or an emoji is
  * looked for in the caret's own text node only, a command must be all that was written.
@@ -43,8 +46,8 @@ function triggerBefore(region: HTMLElement, pattern: RegExp): Trigger | null {
 
 /** The text node that holds the caret, and its text up to there. */
 function caretIn(region: HTMLElement): { node: Text; before: string } | null {
-  const selection = document.getSelection();
-  const node = selection?.anchorNode;
-  if (!selection?.isCollapsed || !(node instanceof Text) || !region.contains(node)) return null;
-  return { node, before: node.data.slice(0, selection.anchorOffset) };
+  const range = selectedRange(region);
+  const node = range?.startContainer;
+  if (!range?.collapsed || !isText(node)) return null;
+  return { node, before: node.data.slice(0, range.startOffset) };
 }

@@ -1,4 +1,4 @@
-import { type Path, pathOf, placeAt, select } from "./places";
+import { type Path, pathOf, placeAt, select, selectedRange } from "./places";
 
 type Snapshot = { tree: Node; caret: readonly [start: Path, end: Path] | null };
 
@@ -75,15 +75,13 @@ export class UndoHistory {
 
   #copy(): Snapshot {
     const region = this.#region;
-    const selection = document.getSelection();
-    const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
+    const range = selectedRange(region);
     const caret =
-      range && region.contains(range.commonAncestorContainer)
-        ? ([
-            pathOf(region, range.startContainer, range.startOffset),
-            pathOf(region, range.endContainer, range.endOffset),
-          ] as const)
-        : null;
+      range &&
+      ([
+        pathOf(region, range.startContainer, range.startOffset),
+        pathOf(region, range.endContainer, range.endOffset),
+      ] as const);
     return { tree: region.cloneNode(true), caret };
   }
 }

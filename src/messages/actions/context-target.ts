@@ -24,7 +24,9 @@ export function captureContextTarget(element: Element): ContextTarget {
   const near = (name: string) => element.closest<HTMLElement>(`[data-${name}]`)?.dataset ?? {};
   const selected = getSelection();
   const selectionAnywhere = selected?.isCollapsed === false ? selected.toString() : "";
-  const isHere = message?.contains(selected?.anchorNode ?? null) === true;
+  const anchor = selected?.anchorNode;
+  // In Firefox the caret of a field stands in something that is no node to the page.
+  const isHere = anchor instanceof Node && message?.contains(anchor) === true;
   const { todoItem, todoText = "", todoDone } = near("todo-item");
   const { pollOption, pollText = "", pollChosen } = near("poll-option");
   return {
