@@ -1,5 +1,5 @@
 import { randomUuid } from "@/schema/ids";
-import { isElement } from "./elements";
+import { isElement, isLineBreak, isQuote } from "./elements";
 import { sanitizePastedHtml } from "./pasted-html";
 import { inputDomToFormattedText } from "./read-tree";
 
@@ -26,6 +26,9 @@ export function copyRange(region: HTMLElement, range: Range, clipboard: DataTran
     format.append(...content.childNodes);
     content.append(format);
   }
+  const last = content.lastChild;
+  // It only holds the line below a quote open, and would begin another one elsewhere.
+  if (isLineBreak(last) && isQuote(last?.previousSibling)) last?.remove();
   copied = { id: randomUuid(), content };
   clipboard.setData("text/plain", inputDomToFormattedText(content).text);
   clipboard.setData("text/html", content.innerHTML);

@@ -13,6 +13,7 @@ import {
 } from "@/text/formatted-text";
 import { prepareOutgoingText } from "@/text/outgoing-text";
 import { entitiesToInputDom } from "./build-tree";
+import { copyRange, pastedContent } from "./clipboard";
 import { sanitizeLinkHref } from "./link-href";
 import { sanitizePastedHtml } from "./pasted-html";
 import { inputDomToFormattedText } from "./read-tree";
@@ -105,6 +106,24 @@ test.each([
 ])("of pasted markup stays what a reader sees: %s", (html, text, expected) => {
   const read = inputDomToFormattedText(region(sanitizePastedHtml(html)));
   expect([read.text, summary(read.entities)]).toEqual([text, expected]);
+});
+
+test("a quote that was copied with the line below it brings no line with it", () => {
+  const source = region();
+  source.innerHTML = "<blockquote data-quote>said</blockquote><br>";
+  const all = document.createRange();
+  all.selectNodeContents(source);
+  const data = new Map<string, string>();
+  const clipboard = {
+    setData: (type: string, text: string) => void data.set(type, text),
+    getData: (type: string) => data.get(type) ?? "",
+  } as DataTransfer;
+  copyRange(source, all, clipboard);
+  const pasted = () => inputDomToFormattedText(region(pastedContent(clipboard) ?? "", "so")).text;
+  expect(pasted()).toBe("saidso");
+  // In another window there is only the markup.
+  data.delete("application/x-ulmera-copy");
+  expect(pasted()).toBe("saidso");
 });
 
 test.each([
