@@ -163,15 +163,12 @@ test("a part comes where the browser remembers its failure until the file is fet
   expect(reload).not.toHaveBeenCalled();
 });
 
-test("a page never begins anew twice for the same part, however long it takes", async () => {
-  vi.spyOn(console, "warn").mockImplementation(() => {});
-  serve("Info-1.js", "List-1.js");
-  const [info, list] = [async () => failingLoad("Info-1.js")(), () => failingLoad("List-1.js")()];
-  /** What becomes of the part in a page that has just begun. */
-  const open = async (load: () => Promise<string>) => {
-    vi.resetModules();
-    const page = await import("./stale-code");
-    page.watchStaleChunks();
+/** A page that has just begun, and what becomes of a part in it. */
+async function beginAnew() {
+  vi.resetModules();
+  const page = await import("./stale-code");
+  page.watchStaleChunks();
+  return async (load: () => Promise<string>) => {
     let text = "on its way";
     void page.loadPart(load).catch((error) => {
       text = error.text;
@@ -179,10 +176,29 @@ test("a page never begins anew twice for the same part, however long it takes", 
     await vi.advanceTimersByTimeAsync(120_000);
     return text;
   };
-  expect(await open(info)).toBe("on its way");
-  expect(await open(list)).toBe("on its way");
+}
+
+test("a page never begins anew twice for the same part, however long it takes", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  serve("Info-1.js", "List-1.js");
+  const [info, list] = [async () => failingLoad("Info-1.js")(), () => failingLoad("List-1.js")()];
+  expect(await (await beginAnew())(info)).toBe("on its way");
+  expect(await (await beginAnew())(list)).toBe("on its way");
   expect(reload).toHaveBeenCalledTimes(2);
+  expect(await (await beginAnew())(info)).toBe("ulmera.app.partAfterReload");
+  expect(reload).toHaveBeenCalledTimes(2);
+});
+
+test("a part whose file was gone comes with another page once the file is there again", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  serve();
+  const info = () => failingLoad("Info-1.js")();
+  expect(await (await beginAnew())(info)).toBe("on its way");
+  const open = await beginAnew();
   expect(await open(info)).toBe("ulmera.app.partAfterReload");
+  expect(reload).toHaveBeenCalledTimes(1);
+  serve("Info-1.js");
+  expect(await open(info)).toBe("on its way");
   expect(reload).toHaveBeenCalledTimes(2);
 });
 

@@ -66,6 +66,14 @@ const begunAnewFor: ReadonlySet<string> = new Set(tabTexts.read(missedKey)?.spli
 tabTexts.write(missedKey, null);
 const missedSince = new Set<string>();
 
+/** Parts whose file this page has found gone. When it is there again, the next page does bring them. */
+const foundGone = new Set<string>();
+
+function isInVain({ part, isReplaced }: Missed): boolean {
+  if (isReplaced) foundGone.add(part);
+  return begunAnewFor.has(part) && (isReplaced || !foundGone.has(part));
+}
+
 function noteMissed({ part }: Missed): void {
   missedSince.add(part);
   tabTexts.write(missedKey, [...begunAnewFor, ...missedSince].join("\n"));
@@ -102,7 +110,7 @@ function recoverLater(missed?: Missed): void {
 /** Does what can be done about stale code now, and says what that was. */
 export async function recoverStaleChunk(missed?: Missed): Promise<StaleCodeAction> {
   if (!isReloading() && !(await canReload())) return "ignore";
-  if (missed && begunAnewFor.has(missed.part)) return "ignore";
+  if (missed && isInVain(missed)) return "ignore";
   // Parts that failed together ask together.
   if (!isReloading()) {
     // A file that is there comes with the next page: that need not wait for others that stay away.
