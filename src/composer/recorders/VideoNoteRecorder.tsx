@@ -11,10 +11,12 @@ import {
 import { useTranslate } from "@/i18n/i18n";
 import { pageLog } from "@/telemetry/page-log";
 import { formatPlayClock } from "@/text/clocks";
+import { cn } from "@/ui/cn";
 import { Button } from "@/ui/controls/Button";
 import { escapeLevels, useEscape } from "@/ui/history/escape";
 import { useHistoryLayer } from "@/ui/history/use-history-layer";
 import { RecordingDot } from "./RecordingDot";
+import { useEndAtCall } from "./use-end-at-call";
 import { VIDEO_NOTE_MAX_S, type VideoNote, VideoNoteRecording } from "./video-note-recording";
 
 export type VideoNoteControl = {
@@ -60,6 +62,7 @@ function Recorder({ controlRef, onCancel, onRecorded }: Omit<VideoNoteRecorderPr
   const recording = useRef<VideoNoteRecording | null>(null);
   const [elapsedMs, setElapsedMs] = useState(0);
   const [isFailed, setFailed] = useState(false);
+  const [isResting, setResting] = useState(false);
 
   const end = useEffectEvent((note: VideoNote | null) => (note ? onRecorded(note) : onCancel()));
   useEffect(() => {
@@ -76,11 +79,18 @@ function Recorder({ controlRef, onCancel, onRecorded }: Omit<VideoNoteRecorderPr
         pageLog("web", "warn", "[VideoNote] camera unavailable", { error: String(error) });
         setFailed(true);
       },
+      onRest: ({ blob }) => {
+        video.srcObject = null;
+        video.src = URL.createObjectURL(blob);
+        video.play().catch(() => {});
+        setResting(true);
+      },
       onEnd: (note) => end(note),
     });
     recording.current = current;
     return () => {
       video.srcObject = null;
+      URL.revokeObjectURL(video.src);
       current.close();
     };
   }, []);
@@ -89,13 +99,14 @@ function Recorder({ controlRef, onCancel, onRecorded }: Omit<VideoNoteRecorderPr
   useImperativeHandle(controlRef, () => ({
     stop: (isWanted) => recording.current?.stop(isWanted),
   }));
+  useEndAtCall(() => recording.current?.rest());
   useEscape("recorder", true, () => stop(false));
   useHistoryLayer(true, () => stop(false), "editor");
 
   return (
     <>
       <div className="relative size-[min(18rem,calc(var(--app-h)-10rem))]">
-        <RoundPreview ref={preview} />
+        <RoundPreview ref={preview} isRecorded={isResting} />
         {isFailed && (
           <p role="alert" className="absolute inset-0 grid place-items-center px-10 text-center">
             {translate("ulmera.middle.composer.videoNoteNoCamera")}
@@ -104,7 +115,7 @@ function Recorder({ controlRef, onCancel, onRecorded }: Omit<VideoNoteRecorderPr
         <ProgressRing part={Math.min(1, elapsedMs / (VIDEO_NOTE_MAX_S * 1000))} />
       </div>
       <p role="timer" className="flex items-center gap-3 font-semibold tabular-nums">
-        <RecordingDot />
+        {!isResting && <RecordingDot />}
         {formatPlayClock(elapsedMs / 1000)}
       </p>
       <div className="flex gap-3">
@@ -119,13 +130,19 @@ function Recorder({ controlRef, onCancel, onRecorded }: Omit<VideoNoteRecorderPr
   );
 }
 
-/** What the camera sees, as in a mirror. */
-const RoundPreview = ({ ref }: { ref: RefObject<HTMLVideoElement | null> }) => (
+type PreviewProps = { ref: RefObject<HTMLVideoElement | null>; isRecorded: boolean };
+
+/** What the camera sees, as in a mirror; then what was recorded, which is mirrored already. */
+const RoundPreview = ({ ref, isRecorded }: PreviewProps) => (
   <video
     ref={ref}
     muted
     playsInline
-    className="-scale-x-100 size-full rounded-full bg-overlay-foreground/10 object-cover"
+    loop={isRecorded}
+    className={cn(
+      "size-full rounded-full bg-overlay-foreground/10 object-cover",
+      !isRecorded && "-scale-x-100",
+    )}
   />
 );
 

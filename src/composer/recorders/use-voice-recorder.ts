@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { noteUnsavedWork } from "@/lib/unsaved-work";
+import { useEndAtCall } from "./use-end-at-call";
 import { type VoiceDraft, VoiceRecording } from "./voice-recording";
 
 const ringSpread = 20;
@@ -42,6 +43,7 @@ export function useVoiceRecorder({ owner, onRecorded }: Options) {
   const stop = () => recording.current?.stop();
   const cancel = () => recording.current?.cancel();
 
+  useEndAtCall(stop);
   // biome-ignore lint/correctness/useExhaustiveDependencies: ends when its owner leaves the screen
   useEffect(() => () => recording.current?.stop(), [owner]);
 

@@ -20,6 +20,8 @@ type Events = {
   onStream: (stream: MediaStream) => void;
   onClock: (ms: number) => void;
   onFail: (error: unknown) => void;
+  /** It has ended, and nobody has decided yet whether it is sent. */
+  onRest: (note: VideoNote) => void;
   /** Comes once and last; null unless the note is to be sent. */
   onEnd: (note: VideoNote | null) => void;
 };
@@ -31,12 +33,15 @@ type Events = {
  * opening → failed      there is none, or the user refused it; waits for `stop`
  * opening → ended       `stop` came first: nothing was recorded
  * recording → ended     `stop`, or a minute is over, which sends the note
+ * recording → resting   `rest`, or the camera was taken away: the note waits for `stop`
  *
  * `close` ends it from everywhere without a word; camera and microphone are always released.
  */
 export class VideoNoteRecording {
   #isEnded = false;
-  #isWanted = false;
+  /** Null until the user has decided. */
+  #isWanted: boolean | null = null;
+  #note: VideoNote | undefined;
   #recorder: MediaRecorder | undefined;
   readonly #release: (() => void)[] = [];
 
@@ -54,7 +59,13 @@ export class VideoNoteRecording {
   stop(isWanted: boolean): void {
     this.#isWanted = isWanted;
     if (this.#recorder?.state === "recording") this.#recorder.stop();
-    else if (!this.#recorder) this.#end(null);
+    else if (!this.#recorder || this.#note) this.#end();
+  }
+
+  /** Ends with what was recorded so far. The user decides later whether it is sent. */
+  rest(): void {
+    if (this.#recorder?.state === "recording") this.#recorder.stop();
+    else if (!this.#recorder) this.stop(false);
   }
 
   close(): void {
@@ -85,7 +96,10 @@ export class VideoNoteRecording {
       const mime = withoutParameters(recorder.mimeType || "video/webm");
       const durationSeconds = wholeSeconds(Date.now() - startedAt);
       const blob = await seekable(new Blob(chunks, { type: mime }));
-      this.#end(this.#isWanted && blob.size > 0 ? { blob, mime, durationSeconds } : null);
+      if (blob.size > 0) this.#note = { blob, mime, durationSeconds };
+      if (this.#isWanted !== null || !this.#note) return this.#end();
+      this.#releaseAll();
+      if (!this.#isEnded) this.events.onRest(this.#note);
     };
     recorder.start(chunkMs);
     this.#recorder = recorder;
@@ -123,10 +137,10 @@ export class VideoNoteRecording {
     for (const release of this.#release.splice(0)) release();
   }
 
-  #end(note: VideoNote | null): void {
+  #end(): void {
     if (this.#isEnded) return;
     this.#isEnded = true;
     this.#releaseAll();
-    this.events.onEnd(note);
+    this.events.onEnd(this.#isWanted && this.#note ? this.#note : null);
   }
 }
