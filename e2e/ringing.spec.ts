@@ -131,3 +131,44 @@ test("who is removed from a call hears it once", async () => {
   await his.waitForTimeout(1000);
   expect(await told.count()).toBeLessThan(2);
 });
+
+test("whoever accepts after an update is in the call, though the page has to begin anew for it", async () => {
+  const { hers, hisOther } = pages;
+  let isReplaced = true;
+  await hisOther.route(/live-room/, (route) =>
+    isReplaced ? route.fulfill({ status: 404 }) : route.continue(),
+  );
+  await hisOther.reload();
+  await call(hers);
+  const accept = button(question(hisOther), "Accept");
+  await expect(accept).toBeVisible();
+  hisOther.on("request", (request) => {
+    if (request.isNavigationRequest()) isReplaced = false;
+  });
+  await accept.click();
+  await hisOther.waitForEvent("load");
+  await expect(hangUp(hisOther)).toBeVisible();
+  await expect(calling(hers)).toBeHidden();
+  await expect(question(hisOther)).toBeHidden();
+  expect(await rosterOf(chat.id)).toEqual(["Anna", "Boris"]);
+});
+
+test("a call that rings takes no letter, and one that is accepted is in no recording", async () => {
+  const { hers, his } = pages;
+  const input = his.getByTestId("composer-input");
+  await input.press("a");
+  await call(hers);
+  const words = " lamp stands in the hall";
+  await input.pressSequentially(words, { delay: 100 });
+  await expect(question(his)).toBeVisible();
+  await expect(input).toHaveText(`a${words}`);
+  await button(question(his), "Decline").click();
+
+  await input.fill("");
+  await button(his, "Record a voice message").press("Enter");
+  await expect(his.getByRole("timer")).toHaveText(/0:01/);
+  await call(hers);
+  await button(question(his), "Accept").click();
+  await hangUp(his).click();
+  await expect(button(his, "Record again")).toBeVisible();
+});

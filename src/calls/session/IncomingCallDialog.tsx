@@ -3,6 +3,7 @@ import { Dialog as Primitive } from "radix-ui";
 import type { IncomingCall } from "@/derived/calls/incoming-call";
 import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
+import { isTypingStore } from "@/shell/reload-hold";
 import { OverlayPanel, OverlayRoot } from "@/ui/overlays/OverlayPanel";
 import { OverlayLevelContext, overlayLevels } from "@/ui/overlays/overlay-level";
 import { toastError } from "@/ui/overlays/toast-error";
@@ -13,10 +14,27 @@ import { RingAvatar, RingButton, RingName } from "./ring-parts";
 import { askingCall } from "./ringtone";
 import { acceptCall } from "./starting";
 
-/** Whoever is in the middle of a word must not answer with it. */
+const wordPauseMs = 1000;
+
+/** Whoever is in the middle of a word writes it to its end, and must not answer with it. */
 function focusPanel(event: Event): void {
   event.preventDefault();
-  (event.currentTarget as HTMLElement).focus();
+  const panel = event.currentTarget as HTMLElement;
+  if (!isTypingStore.get()) {
+    panel.focus();
+    return;
+  }
+  const focus = () => {
+    removeEventListener("input", wait, true);
+    const isOpen = panel.dataset.state === "open";
+    if (isOpen && !panel.contains(document.activeElement)) panel.focus();
+  };
+  let pause = setTimeout(focus, wordPauseMs);
+  const wait = () => {
+    clearTimeout(pause);
+    pause = setTimeout(focus, wordPauseMs);
+  };
+  addEventListener("input", wait, true);
 }
 
 /** Asks whether the user takes the call that rings, above whatever they do. */
