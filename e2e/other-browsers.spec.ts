@@ -48,6 +48,13 @@ function controlsOfDialog() {
   return { all: controls.length, covered: [...controls].filter(isCovered).length };
 }
 
+/** Runs in the page. */
+function isFocusBelowSearch() {
+  const search = document.querySelector("input[aria-label='Search…']");
+  const position = search?.compareDocumentPosition(document.activeElement ?? search) ?? 0;
+  return Boolean(position & Node.DOCUMENT_POSITION_FOLLOWING);
+}
+
 /** What a test has begun, however far it came. */
 const ends: (() => Promise<unknown>)[] = [];
 test.afterEach(async () => {
@@ -58,13 +65,17 @@ for (const [name, find, open] of [
   ["Firefox", findFirefox, openFirefox],
   ["WebKit", findWebKit, openWebKit],
 ] as const) {
-  test(`in ${name} people sign in, see all of a dialog, and write over what they wrote`, async () => {
+  test(`in ${name} people sign in, go on by Tab, see all of a dialog, and write over what they wrote`, async () => {
     skipWithout(name, find);
     const { service, anna } = await meetInHikes();
     ends.push(() => service.stop());
     const page = await open(service.url);
     ends.push(page.close);
     await openChat(page, anna, "Hikes");
+
+    await page.click(named("input", "Search…"));
+    await page.press("Tab");
+    expect(await page.read(isFocusBelowSearch)).toBe(true);
 
     await page.click(messageField);
     await page.type("at six");

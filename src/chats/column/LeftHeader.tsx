@@ -1,6 +1,6 @@
 import { ArrowLeft, Search } from "lucide-react";
 import { AnimatePresence } from "motion/react";
-import { type FocusEvent, type KeyboardEvent, useEffect, useState } from "react";
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { folderUiPrefs } from "@/derived/chats/folder-prefs";
 import { useUnreadNotificationCount } from "@/derived/notifications/unread-count";
@@ -98,9 +98,13 @@ function SearchField() {
   // It ends what the user is busy with, not the chat beside it.
   useEscape(hasFocus ? "field" : "search", isSearching && !isCovered, escapeSearch);
   const isIdle = isSearching && query === "" && !isOfChat;
-  /** The list is there again before the focus moves on into it. */
+  const isTabbing = useRef(false);
+  /** The list is there again before the focus moves on into it; from here, or Safari begins anew. */
   const goOn = ({ key }: KeyboardEvent) => {
-    if (key === "Tab" && isIdle) flushSync(closeSearch);
+    if (key !== "Tab" || !isIdle) return;
+    isTabbing.current = true;
+    flushSync(closeSearch);
+    isTabbing.current = false;
   };
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
     setHasFocus(false);
@@ -108,7 +112,7 @@ function SearchField() {
     if (isIdle && relatedTarget && !column?.contains(relatedTarget)) closeSearch();
   };
   useEffect(() => {
-    if (!isSearching) leaveSearchField();
+    if (!isSearching && !isTabbing.current) leaveSearchField();
   }, [isSearching]);
   return (
     <SearchInput
