@@ -48,7 +48,7 @@ function DownloadFolder() {
       <h4 className="mb-2 font-semibold text-sm">{translate(`${texts}.folderLabel`)}</h4>
       <p className="flex h-11 items-center gap-3 rounded-2xl bg-tint-rest px-4">
         <Folder aria-hidden="true" className="size-4 shrink-0 stroke-2 text-muted-foreground" />
-        <PathText path={path || "…"} />
+        <PathText path={path || "…"} className="flex-1" />
       </p>
       <div className="mt-3 flex flex-wrap gap-2">
         <Button variant="outline" onClick={() => void ask("choose_download_dir")}>
