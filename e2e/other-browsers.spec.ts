@@ -9,7 +9,7 @@ import {
 import { idOf } from "../service/core/ids";
 import type { TestUser } from "../service/testing";
 import { openChatAs } from "./testing/app-page";
-import { playsUnasked, receivedBy, test, watchPeers } from "./testing/callers";
+import { expectTalk, playsUnasked, test, watchPeers } from "./testing/callers";
 import { meetInHikes, startWithTwo } from "./testing/hikes";
 
 /* Short walks in the browsers that all other tests leave out. */
@@ -100,7 +100,9 @@ for (const [name, find, open] of [
   });
 }
 
-test("the sound of who calls from Firefox reaches Chromium", async ({ openBrowser }) => {
+test("who calls from Firefox is heard in Chromium, also after a reload and before any press", async ({
+  openBrowser,
+}) => {
   skipWithout("Firefox", findFirefox);
   const { service, anna, boris } = await startWithTwo("Boris");
   ends.push(() => service.stop());
@@ -112,6 +114,13 @@ test("the sound of who calls from Firefox reaches Chromium", async ({ openBrowse
   await openChat(page, anna, "Boris");
   await page.click(`//main${named("button", "Call")}`);
   await called.getByRole("button", { name: "Accept" }).click();
-  const soundBytes = async () => (await receivedBy(called)).soundBytes;
-  await expect.poll(soundBytes).toBeGreaterThan(5000);
+  await expectTalk([called], false);
+  await page.read(() => void setTimeout(() => location.reload()));
+  const isReloaded = () =>
+    performance
+      .getEntriesByType("navigation")
+      .some((entry) => (entry as PerformanceNavigationTiming).type === "reload");
+  // Between two documents nobody answers.
+  await expect.poll(() => page.read(isReloaded).catch(() => false)).toBe(true);
+  await expectTalk([called], false);
 });

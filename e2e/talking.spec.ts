@@ -4,7 +4,7 @@ import { TimelineService } from "@proto/ulmera/v1/rpc/timeline_pb";
 import { idOf } from "../service/core/ids";
 import type { TestService, TestUser } from "../service/testing";
 import { openChatAs } from "./testing/app-page";
-import { playsUnasked, receivedBy, test, watchPeers } from "./testing/callers";
+import { expectTalk, playsUnasked, receivedBy, test, watchPeers } from "./testing/callers";
 import { send, startWithTwo } from "./testing/hikes";
 
 /* People who talk to each other, each in a browser of their own. */
@@ -37,20 +37,6 @@ const leave = (page: Page, other: TestUser) =>
     .getByRole("region", { name: other.name })
     .getByRole("button", { name: "Leave call" })
     .click();
-
-/** Waits until sound, and pictures, stream to each of them. */
-async function expectTalk(pages: readonly Page[], hasPictures = true): Promise<void> {
-  for (const page of pages) {
-    let before = await receivedBy(page);
-    const streams = async () => {
-      const now = await receivedBy(page);
-      const [sound, frames] = [now.soundBytes - before.soundBytes, now.frames - before.frames];
-      before = now;
-      return sound > 500 && (!hasPictures || frames > 2);
-    };
-    await expect.poll(streams, { intervals: [1000] }).toBe(true);
-  }
-}
 
 test("somebody calls, the other one answers, and no lost line parts them", async ({
   openBrowser,

@@ -1,4 +1,4 @@
-import type { Browser, LaunchOptions, Page } from "@playwright/test";
+import { type Browser, expect, type LaunchOptions, type Page } from "@playwright/test";
 import type { Uuid } from "@proto/ulmera/v1/domain/uuid_pb";
 // The service loads this with its first call. On a busy machine that takes longer than pages wait for a room.
 import "../../service/calls/media/room";
@@ -85,3 +85,17 @@ export const receivedBy = (page: Page): Promise<Received> =>
     }
     return received;
   });
+
+/** Waits until sound, and pictures, stream to each of them. */
+export async function expectTalk(pages: readonly Page[], hasPictures = true): Promise<void> {
+  for (const page of pages) {
+    let before = await receivedBy(page);
+    const streams = async () => {
+      const now = await receivedBy(page);
+      const [sound, frames] = [now.soundBytes - before.soundBytes, now.frames - before.frames];
+      before = now;
+      return sound > 500 && (!hasPictures || frames > 2);
+    };
+    await expect.poll(streams, { intervals: [1000] }).toBe(true);
+  }
+}

@@ -13,6 +13,8 @@ export interface MediaRoom {
   readonly participants: Readable<readonly MediaParticipant[]>;
   /** Who speaks now, the loudest first. */
   readonly speakers: Readable<readonly MediaParticipant[]>;
+  /** False while the browser neither plays nor changes sound: until somebody presses something. */
+  readonly isSoundOn: Readable<boolean>;
   /** What happens once and leaves no state behind. Stores hold the news before listeners hear it. */
   listen(listener: (event: MediaRoomEvent) => void): () => void;
   /** The device that the room uses; undefined while it leaves the choice to the system. */

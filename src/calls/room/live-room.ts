@@ -46,19 +46,27 @@ export class LiveRoom implements MediaRoom {
   readonly local: LiveSelf;
   readonly participants = new ValueStore<readonly MediaParticipant[]>([]);
   readonly speakers = new ValueStore<readonly MediaParticipant[]>([]);
+  readonly isSoundOn = new ValueStore(false);
+  readonly #sound = new AudioContext();
   #speaking: readonly LiveParticipant[] = [];
   #isClosed = false;
 
   constructor(policy: MediaPolicy | null) {
     const reconnectPolicy = new DefaultReconnectPolicy(retryDelaysMs);
-    this.#room = new Room({ ...callRoomOptions(policy), reconnectPolicy });
+    this.#sound.onstatechange = () => this.isSoundOn.set(this.#sound.state === "running");
+    this.#room = new Room({
+      ...callRoomOptions(policy),
+      // An element for sound plays nothing louder than it came.
+      webAudioMix: { audioContext: this.#sound },
+      reconnectPolicy,
+    });
     endReadingWithSocket(this.#room);
     this.local = new LiveSelf(
       this.#room.localParticipant,
       () => this.state.get() === "disconnected",
     );
     this.#follow();
-    playSounds(this.#room);
+    playSounds(this.#room, this.#sound);
   }
 
   /** Fails when there is no way into the room; listeners hear of that too. */
@@ -81,6 +89,7 @@ export class LiveRoom implements MediaRoom {
     this.#isClosed = true;
     removeEventListener("pagehide", this.disconnect);
     await this.#room.disconnect();
+    this.#endSound();
   };
 
   listen(listener: Listener): () => void {
@@ -110,6 +119,7 @@ export class LiveRoom implements MediaRoom {
       .on(RoomEvent.Connected, () => this.#tell({ type: "connected" }))
       .on(RoomEvent.Reconnected, () => this.#tell({ type: "reconnected" }))
       .on(RoomEvent.Disconnected, (reason) => {
+        this.#endSound();
         this.#tell({ type: "disconnected", reason: this.#whyOut(reason) });
       })
       .on(RoomEvent.ParticipantConnected, (participant) => {
@@ -162,6 +172,10 @@ export class LiveRoom implements MediaRoom {
     return reason === undefined || reason === disconnectReasons.clientInitiated
       ? disconnectReasons.connectionTimeout
       : reason;
+  }
+
+  #endSound(): void {
+    if (this.#sound.state !== "closed") void this.#sound.close();
   }
 
   #known(participant: Participant): LiveParticipant {

@@ -28,8 +28,6 @@ export const callRoomOptions = (policy: MediaPolicy | null): RoomOptions => ({
   dynacast: false,
   // The service has one connection for each direction.
   singlePeerConnection: false,
-  // An element for sound plays nothing louder than it came.
-  webAudioMix: true,
   // Somebody may be asked whether to leave the page, and stay: only `pagehide` is sure.
   disconnectOnPageLeave: false,
 });

@@ -181,6 +181,7 @@ export class MadeUpRoom implements MediaRoom {
   readonly state = new ValueStore<MediaRoomState>("connected");
   readonly participants: ValueStore<readonly MediaParticipant[]>;
   readonly speakers = new ValueStore<readonly MediaParticipant[]>([]);
+  readonly isSoundOn = new ValueStore(true);
   readonly local: MadeUpParticipant;
   readonly devices = new TableStore<string>();
   /** The data messages that left this page. */
