@@ -7,8 +7,8 @@ import { leaveCall, requireCall } from "./roster";
 import { seatOf } from "./seats";
 
 const PACE_MS = 5000;
-/** A page that reloads, or has lost its line, is back within this time, and finds its call. */
-const PATIENCE_MS = 30_000;
+/** A page that reloads is back within this time, and finds its call. */
+const PATIENCE_MS = 15_000;
 
 /**
  * Takes those out of calls whose pages are gone, and at once those who were signed out there. After a

@@ -135,7 +135,7 @@ test("a join has its full time, whatever became of the one before", async () => 
   await service.as(anna).call.leaveCall({ callId: chat.callId });
   pass(20);
   await join();
-  pass(25);
+  pass(10);
   expect(await isListed()).toBe(true);
   pass(10);
   expect(await isListed()).toBe(false);

@@ -30,7 +30,7 @@ Room.cleanupRegistry = false;
  * When to look for a lost line again: often for as long as the service keeps somebody's place, and then
  * long enough for one that begins anew. Whoever was away for too long is refused at once.
  */
-const retryDelaysMs = [0, 300, ...Array(60).fill(500), ...Array(10).fill(4000)];
+const retryDelaysMs = [0, 300, ...Array(30).fill(500), ...Array(14).fill(4000)];
 
 type Listener = (event: MediaRoomEvent) => void;
 
