@@ -3,7 +3,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { isMobileTouchDevice } from "@/shell/web-app/device";
 import { installPromptMode, pwaInstallDismissed, runInstallPrompt } from "@/shell/web-app/install";
-import { IosInstallDialog } from "@/widgets/install-app/IosInstallDialog";
+import { IosInstall } from "@/widgets/install-app/ios-install";
 import { Banner } from "./Banner";
 
 /** Offers on phones to put the app on the home screen. */
@@ -21,7 +21,7 @@ export function InstallAppBanner({ className }: { className?: string }) {
       onDismiss={() => pwaInstallDismissed.set(true)}
       className={className}
     >
-      <IosInstallDialog open={isExplained} onOpenChange={setExplained} />
+      <IosInstall open={isExplained} onOpenChange={setExplained} />
     </Banner>
   );
 }

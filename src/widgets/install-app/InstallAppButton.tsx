@@ -4,7 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { installPromptMode, runInstallPrompt } from "@/shell/web-app/install";
 import { Button, type ButtonProps } from "@/ui/controls/Button";
-import { IosInstallDialog } from "./IosInstallDialog";
+import { IosInstall } from "./ios-install";
 
 /** Installs the page as an app, where the browser lets it. */
 export function InstallAppButton(props: Pick<ButtonProps, "className" | "variant" | "size">) {
@@ -21,7 +21,7 @@ export function InstallAppButton(props: Pick<ButtonProps, "className" | "variant
         <Download />
         {translate("ulmera.app.install.install")}
       </Button>
-      <IosInstallDialog open={isExplained} onOpenChange={setExplained} />
+      <IosInstall open={isExplained} onOpenChange={setExplained} />
     </>
   );
 }

@@ -1,0 +1,5 @@
+import { lazyDialog } from "@/shell/lazy-part";
+
+export const IosInstall = lazyDialog(
+  async () => (await import("./IosInstallDialog")).IosInstallDialog,
+);
