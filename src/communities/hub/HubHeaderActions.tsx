@@ -11,6 +11,7 @@ import { cn } from "@/ui/cn";
 import { CountBadge } from "@/ui/controls/Badge";
 import { Button } from "@/ui/controls/Button";
 import { IconButton } from "@/ui/controls/IconButton";
+import { saidInWideHeader } from "@/ui/controls/styles";
 import { ActionMenu } from "@/ui/menus/ActionMenu";
 import type { ActionMenuItem } from "@/ui/menus/action-menu-items";
 import { DownloadAppButtons } from "@/widgets/install-app/DownloadAppButtons";
@@ -76,9 +77,7 @@ export function InviteFriendsButton({ className }: { className?: string }) {
       {visible && (
         <Button variant="soft" size="sm" onClick={() => setOpen(true)} className={className}>
           <UserPlus />
-          <span className="@max-[25rem]:in-data-[slot=island-header-row]:sr-only">
-            {translate("ulmera.invite.button")}
-          </span>
+          <span className={saidInWideHeader}>{translate("ulmera.invite.button")}</span>
           <CountBadge count={remaining} />
         </Button>
       )}

@@ -33,3 +33,6 @@ export const choiceStyles = [
   "aria-invalid:inset-ring-[1.5px] aria-invalid:inset-ring-destructive-text aria-invalid:shadow-[0_0_0_3px_hsl(var(--destructive)/0.22)]",
   focusRing,
 ].join(" ");
+
+/** The words of a button that its icon stands for where the head of a page has no room for both. */
+export const saidInWideHeader = "@max-[25rem]:in-data-[slot=island-header-row]:sr-only";

@@ -4,6 +4,7 @@ import { useTranslate } from "@/i18n/i18n";
 import { useValue } from "@/lib/store/hooks";
 import { installPromptMode, runInstallPrompt } from "@/shell/web-app/install";
 import { Button, type ButtonProps } from "@/ui/controls/Button";
+import { saidInWideHeader } from "@/ui/controls/styles";
 import { IosInstall } from "./ios-install";
 
 /** Installs the page as an app, where the browser lets it. */
@@ -19,7 +20,7 @@ export function InstallAppButton(props: Pick<ButtonProps, "className" | "variant
         onClick={() => (mode === "prompt" ? void runInstallPrompt() : setExplained(true))}
       >
         <Download />
-        {translate("ulmera.app.install.install")}
+        <span className={saidInWideHeader}>{translate("ulmera.app.install.install")}</span>
       </Button>
       <IosInstall open={isExplained} onOpenChange={setExplained} />
     </>
