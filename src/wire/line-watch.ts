@@ -1,3 +1,5 @@
+import { clamp } from "@/lib/clamp";
+
 const LOOK_MS = 5000;
 /** The service is asked for a sign of life when nothing came for so long. */
 const QUIET_MS = 30_000;
@@ -17,10 +19,12 @@ type WatchedLine = {
 };
 
 /** What is known of the service behind all lines to it. */
-export type ServiceHabits = {
+export class ServiceHabits {
   /** Whether it answers questions: only then its silence says something. */
-  answers: boolean;
-};
+  answers = false;
+  /** How long the last question was out, also in vain: on a slow line the next one gets twice as long. */
+  waitedMs = 0;
+}
 
 /**
  * Finds out when an open connection is dead though nobody ended it, as after a sleep or in another
@@ -32,7 +36,11 @@ export class LineWatch {
   readonly #service: ServiceHabits;
   readonly #interval = setInterval(() => this.look(), LOOK_MS);
   /** Whatever waited for the line goes before it. */
-  readonly #firstQuestion = setTimeout(() => this.#ask());
+  readonly #firstQuestion = setTimeout(() =>
+    this.#line.ask(() => {
+      this.#service.answers = true;
+    }),
+  );
   #heardAt = Date.now();
   /** Something was sent since the last sign of life. */
   #isWaiting = false;
@@ -60,14 +68,15 @@ export class LineWatch {
     const quietMs = Math.abs(Date.now() - this.#heardAt);
     if (this.#question !== undefined || quietMs < (this.#isWaiting ? UNANSWERED_MS : QUIET_MS))
       return;
-    const answerMs = quietMs < SLEPT_MS ? ANSWER_MS : ANSWER_AFTER_SLEEP_MS;
-    this.#question = setTimeout(() => this.#line.giveUp(), answerMs);
-    this.#ask();
-  }
-
-  #ask(): void {
+    const leastMs = quietMs < SLEPT_MS ? ANSWER_MS : ANSWER_AFTER_SLEEP_MS;
+    const answerMs = clamp(2 * this.#service.waitedMs, leastMs, QUIET_MS);
+    const askedAt = Date.now();
+    this.#question = setTimeout(() => {
+      this.#service.waitedMs = answerMs;
+      this.#line.giveUp();
+    }, answerMs);
     this.#line.ask(() => {
-      this.#service.answers = true;
+      this.#service.waitedMs = Date.now() - askedAt;
     });
   }
 

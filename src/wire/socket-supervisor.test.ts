@@ -129,13 +129,16 @@ test("a line that died in a sleep is replaced, one that only was quiet is kept",
 test("a quiet line to a service that answers no questions is kept", async () => {
   const { supervisor, dialled } = supervise();
   supervisor.enable();
-  const [line] = dialled as [FakeSocket];
-  line.open();
+  dialled[0]?.open();
+  await pass(10_000);
+  dialled[0]?.drop();
+  await pass(0);
+  dialled[1]?.open();
   await pass(300_000);
   vi.setSystemTime(Date.now() + hourMs);
   await pass(60_000);
-  expect(dialled).toHaveLength(1);
-  expect(line.sent).toHaveLength(2); // one question, opened and closed
+  // One question for each line, opened and closed.
+  expect(dialled.map(({ sent }) => sent.length)).toEqual([2, 2]);
 });
 
 test("a line that dies right after its opening is replaced", async () => {
@@ -169,4 +172,22 @@ test("whoever waits for an answer doesn't wait long for a line that died", async
   transport.openStream("/send");
   await pass(14_000);
   expect([line.closedWith, dialled.length]).toEqual([1000, 2]);
+});
+
+test("a line whose answers come late is taken for a dead one only once", async () => {
+  const { supervisor, transport, dialled } = supervise();
+  supervisor.enable();
+  let opened = 0;
+  for (let second = 0; second < 400; second++) {
+    for (const line of dialled.slice(opened)) {
+      line.onFrame = ({ streamId, kind }) => {
+        if (kind === Kind.OPEN) setTimeout(() => line.end(streamId), 14_000);
+      };
+      line.open();
+      opened++;
+    }
+    if (second % 22 === 0) transport.openStream("/send");
+    await pass(1000);
+  }
+  expect(dialled).toHaveLength(2);
 });

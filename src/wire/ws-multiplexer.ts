@@ -7,7 +7,7 @@ import {
   TIMEOUT_HEADER,
   WSRPC_SUBPROTOCOL,
 } from "./frames";
-import { LineWatch, type ServiceHabits } from "./line-watch";
+import { LineWatch, ServiceHabits } from "./line-watch";
 import type { CallOptions } from "./rpc-call";
 import { StatusCode, WsStatusError } from "./status-error";
 import { closeSocket, type WireSocket } from "./wire-socket";
@@ -65,7 +65,7 @@ export class WsMultiplexer {
       maxSendBuffer: aboveZero(options.maxSendBuffer) ?? DEFAULT_MAX_SEND_BUFFER,
     };
     this.#maxFrameBytes = aboveZero(options.maxFrameBytes) ?? Number.POSITIVE_INFINITY;
-    this.#service = options.service ?? { answers: false };
+    this.#service = options.service ?? new ServiceHabits();
     socket.binaryType = "arraybuffer";
     socket.onopen = () => this.#opened();
     socket.onmessage = (event: { data: unknown }) => this.#received(event.data);
@@ -135,7 +135,8 @@ export class WsMultiplexer {
         ask: (onAnswer) => {
           const question = this.openStream(UNKNOWN_METHOD);
           question.closeSend();
-          question.recv().then(onAnswer, onAnswer);
+          // Its end with the line is no answer.
+          question.onClose(() => this.#isEnded || onAnswer());
         },
         giveUp: () => {
           this.#dropped();

@@ -1,7 +1,7 @@
 import { create, type DescMethod, fromBinary, type Message, toBinary } from "@bufbuild/protobuf";
 import { doublingDelay } from "@/lib/back-off";
 import { methodPath } from "./frames";
-import type { ServiceHabits } from "./line-watch";
+import { ServiceHabits } from "./line-watch";
 import { canUnpack, PACKING, PACKING_HEADER, unpacked } from "./packing";
 import {
   type CallOptions,
@@ -40,7 +40,7 @@ export class WsTransport {
   readonly #options: WsTransportOptions;
   readonly #backoff: { initialMs: number; maxMs: number };
   readonly #run: RpcStep;
-  readonly #service: ServiceHabits = { answers: false };
+  readonly #service = new ServiceHabits();
   /** Calls of one request that wait for their answer. */
   readonly #unanswered = new Set<Promise<unknown>>();
   #multiplexer: WsMultiplexer;
