@@ -37,6 +37,10 @@ const calling = (page: Page) => page.getByText("Calling…");
 const hangUp = (page: Page) => button(page, "Leave call").last();
 const toasts = (page: Page, text: string) => page.locator("[data-sonner-toast]", { hasText: text });
 
+/** A slow machine may take longer for the press than what it brings stays. */
+const saysOn = (page: Page, text: string, press: Promise<void>) =>
+  Promise.all([expect(toasts(page, text)).toBeVisible(), press]);
+
 const entriesOf = (page: Page) => page.locator("[data-message-list] b", { hasText: / call$/ });
 
 const rosterOf = async (chatId: Uuid | undefined) =>
@@ -85,8 +89,7 @@ test("a call that comes to nothing says why, and leaves one entry", async () => 
     for (const page of [his, hisOther]) await expect(question(page)).toBeHidden();
   };
   await call(hers);
-  await button(question(his), "Decline").click();
-  await expect(toasts(hers, "Call declined")).toBeVisible();
+  await saysOn(hers, "Call declined", button(question(his), "Decline").click());
   await expectEntry("Declined call");
 
   await call(hers);
@@ -98,8 +101,7 @@ test("a call that comes to nothing says why, and leaves one entry", async () => 
   const { call: other } = await service.as(boris).sync.getChatState({ chatId });
   await service.as(boris).call.joinCall({ callId: other?.id });
   await call(hers);
-  await button(question(hisOther), "Decline").click();
-  await expect(toasts(hers, "Busy")).toBeVisible();
+  await saysOn(hers, "Busy", button(question(hisOther), "Decline").click());
   await expectEntry("Outgoing call", "Incoming call");
 
   await hers.clock.install();
