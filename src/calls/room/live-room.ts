@@ -7,6 +7,7 @@ import {
   setLogLevel,
   Track,
 } from "livekit-client";
+import { once } from "@/lib/once";
 import { isSameList } from "@/lib/same";
 import { ValueStore } from "@/lib/store/value-store";
 import {
@@ -48,6 +49,8 @@ export class LiveRoom implements MediaRoom {
   readonly speakers = new ValueStore<readonly MediaParticipant[]>([]);
   readonly isSoundOn = new ValueStore(false);
   readonly #sound = new AudioContext();
+  /** Firefox refuses to close it again while it still closes. */
+  readonly #endSound = once(() => void this.#sound.close());
   #speaking: readonly LiveParticipant[] = [];
   #isClosed = false;
 
@@ -172,10 +175,6 @@ export class LiveRoom implements MediaRoom {
     return reason === undefined || reason === disconnectReasons.clientInitiated
       ? disconnectReasons.connectionTimeout
       : reason;
-  }
-
-  #endSound(): void {
-    if (this.#sound.state !== "closed") void this.#sound.close();
   }
 
   #known(participant: Participant): LiveParticipant {
