@@ -135,6 +135,13 @@ test("a call whose own code was replaced begins anew with the page, once the use
   expect([isOut.mock.calls, takeCallResumeId()]).toEqual([[], call.callId]);
 });
 
+test("a part that was missed while the line came and went can be tried again", async () => {
+  watchStaleChunks();
+  answer.mockResolvedValueOnce({ ok: true }).mockRejectedValue(new TypeError("Failed to fetch"));
+  const { text, remedy } = await loadPart(failingLoad("Calendar-1.js")).catch((error) => error);
+  expect([text, remedy]).toEqual(["ulmera.errors.network", "retry"]);
+});
+
 test("a part that comes with the second try needs no reload", async () => {
   watchStaleChunks();
   serve("Info-1.js");

@@ -189,7 +189,10 @@ export class MissingPart extends Error {
  * ask again for a file that failed once, nor for what needs it, until the page begins anew.
  */
 async function recoverPart<Part>(load: () => Promise<Part>, part: string, cause: Error) {
-  if (!(await canReload())) throw new MissingPart("ulmera.errors.network", "retry", cause);
+  const needLine = async () => {
+    if (!(await canReload())) throw new MissingPart("ulmera.errors.network", "retry", cause);
+  };
+  await needLine();
   await fetchDeadFiles();
   try {
     return await load();
@@ -198,6 +201,8 @@ async function recoverPart<Part>(load: () => Promise<Part>, part: string, cause:
   }
   const address = addressOf(cause, part);
   const isReplaced = address !== undefined && !(await isThere(address));
+  // A line that comes and goes says nothing of the file.
+  await needLine();
   const action = await recoverStaleChunk({ part, isReplaced });
   pageLog("web", "warn", "[stale-chunk] preload failed", { action });
   // It stays on its way until the page reloads.
