@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { defineConfig } from "@playwright/test";
-import { findChromium } from "./scripts/chromium.mjs";
+import { findChromium, findWindowless } from "./scripts/chromium.mjs";
 
 // Started by hand, the tests would fail one by one at pages that aren't there.
 if (!existsSync(new URL("dist/dev", import.meta.url))) {
@@ -10,6 +10,25 @@ if (!existsSync(new URL("dist/dev", import.meta.url))) {
   );
   process.exit(1);
 }
+
+/** Tests of what only a Chromium with windows does: it offers notifications, and knows a finger from a mouse. */
+const inWindow = /@window/;
+
+const drivenBy = (executablePath: string | undefined) => ({
+  launchOptions: {
+    executablePath,
+    // Keeps the browser from calling its maker.
+    args: [
+      "--disable-quic",
+      "--disable-background-networking",
+      "--disable-component-update",
+      "--disable-sync",
+      // A microphone that beeps, a camera that turns, and nobody who asks for them.
+      "--use-fake-device-for-media-stream",
+      "--use-fake-ui-for-media-stream",
+    ],
+  },
+});
 
 export default defineConfig({
   testDir: "e2e",
@@ -28,18 +47,9 @@ export default defineConfig({
     serviceWorkers: "block",
     // Pictures of every moment would take a quarter of the processors' time.
     trace: { mode: "retain-on-failure", screenshots: false },
-    launchOptions: {
-      executablePath: findChromium(),
-      // Keeps the browser from calling its maker.
-      args: [
-        "--disable-quic",
-        "--disable-background-networking",
-        "--disable-component-update",
-        "--disable-sync",
-        // A microphone that beeps, a camera that turns, and nobody who asks for them.
-        "--use-fake-device-for-media-stream",
-        "--use-fake-ui-for-media-stream",
-      ],
-    },
   },
+  projects: [
+    { name: "unseen", grepInvert: inWindow, use: drivenBy(findWindowless()) },
+    { name: "in a window", grep: inWindow, use: drivenBy(findChromium()) },
+  ],
 });

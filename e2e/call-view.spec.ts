@@ -104,9 +104,9 @@ test("a moderator takes rights and sends people out; who only seems gone keeps a
   await expect.poll(roster).toBe(3);
 });
 
-test("on a phone a tap brings the controls over a picture in full, and presses none", async ({
-  browser,
-}) => {
+test("on a phone a tap brings the controls over a picture in full, and presses none", {
+  tag: "@window",
+}, async ({ browser }) => {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     hasTouch: true,

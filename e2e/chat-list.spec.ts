@@ -191,7 +191,9 @@ test("the column keeps the width that it was given", async ({ browser }) => {
   expect(await width()).toBe(452);
 });
 
-test("offers leave room for chats in a low window with large text", async ({ browser }) => {
+test("offers leave room for chats in a low window with large text", { tag: "@window" }, async ({
+  browser,
+}) => {
   for (const title of ["Hikes", "Studio", "Board"]) await createChat(ChatKind.GROUP, title);
   const page = await openAs(browser, anna, { width: 800, height: 600 }, "ru-RU");
   await page.evaluate(() => localStorage.setItem("ulmera:text-scale", "1.3"));

@@ -38,7 +38,7 @@ const hangUp = (page: Page) => button(page, "Leave call").last();
 const toasts = (page: Page, text: string) => page.locator("[data-sonner-toast]", { hasText: text });
 
 /** A slow machine may take longer for the press than what it brings stays. */
-const saysOn = (page: Page, text: string, press: Promise<void>) =>
+const saysOn = (page: Page, text: string, press: Promise<unknown>) =>
   Promise.all([expect(toasts(page, text)).toBeVisible(), press]);
 
 const entriesOf = (page: Page) => page.locator("[data-message-list] b", { hasText: / call$/ });
@@ -125,13 +125,13 @@ test("who is removed from a call hears it once", async () => {
   await expect(hangUp(his)).toBeVisible();
   // She has no page there, and would have left by now on a slow machine.
   await service.as(anna).call.joinCall({ callId });
-  await service.as(anna).call.manageParticipant({ callId, userId: idOf(boris.id), kick: true });
-  const told = toasts(his, "You were removed from the call");
-  await expect(told.first()).toBeVisible();
+  const removal = { callId, userId: idOf(boris.id), kick: true };
+  const text = "You were removed from the call";
+  await saysOn(his, text, service.as(anna).call.manageParticipant(removal));
   await expect(hangUp(his)).toBeHidden();
   // The room and the roster both tell of it.
   await his.waitForTimeout(1000);
-  expect(await told.count()).toBeLessThan(2);
+  expect(await toasts(his, text).count()).toBeLessThan(2);
 });
 
 test("whoever accepts after an update is in the call, though the page has to begin anew for it", async () => {

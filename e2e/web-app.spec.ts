@@ -237,10 +237,9 @@ for (const savesData of [false, true]) {
   });
 }
 
-test("where pages can't notify, the worker does, and a press leads to the message", async ({
-  context,
-  page,
-}) => {
+test("where pages can't notify, the worker does, and a press leads to the message", {
+  tag: "@window",
+}, async ({ context, page }) => {
   const anna = await service.createUser({ name: "Anna Lind", handle: "anna_lind" });
   const boris = await service.createUser({ name: "Boris", handle: "boris_k" });
   const { timelineId } = await createGroup(service, [boris, anna], "Hikes", "our_hikes");

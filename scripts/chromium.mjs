@@ -34,7 +34,11 @@ export function findChromium() {
   process.exit(1);
 }
 
-/** The same, for whoever needs one: where there is none, it is installed. */
+/** For tests, which look at no window: one that can't draw any takes half of the processors' time. */
+export const findWindowless = () =>
+  (!process.env.ULMERA_CHROMIUM && findOnPath(["chromium-headless-shell"])) || findChromium();
+
+/** The same as `findChromium`, for whoever needs one: where there is none, it is installed. */
 export function bringChromium() {
   const found = findChromium();
   if (found) return found;
