@@ -106,14 +106,19 @@ test("the late close of a socket that was given up leaves its successor alone", 
   expect(dialled.map(({ closedWith }) => closedWith)).toEqual([1000, 1000]);
 });
 
+/** A line that answers each question, until its `onFrame` is another one. */
+function openAnswering(line: FakeSocket): void {
+  line.onFrame = ({ streamId, kind }) => {
+    if (kind === Kind.OPEN) line.end(streamId, StatusCode.Unimplemented);
+  };
+  line.open();
+}
+
 test("a line that died in a sleep is replaced, one that only was quiet is kept", async () => {
   const { supervisor, dialled } = supervise();
   supervisor.enable();
   const [line] = dialled as [FakeSocket];
-  line.open();
-  line.onFrame = ({ streamId, kind }) => {
-    if (kind === Kind.OPEN) line.end(streamId, StatusCode.Unimplemented);
-  };
+  openAnswering(line);
   await pass(300_000);
   vi.setSystemTime(Date.now() + hourMs);
   await pass(60_000);
@@ -145,10 +150,7 @@ test("a line that dies right after its opening is replaced", async () => {
   const { supervisor, dialled } = supervise();
   supervisor.enable();
   const [first] = dialled as [FakeSocket];
-  first.onFrame = ({ streamId, kind }) => {
-    if (kind === Kind.OPEN) first.end(streamId, StatusCode.Unimplemented);
-  };
-  first.open();
+  openAnswering(first);
   await pass(0);
   first.onFrame = () => {};
   await pass(45_000);
@@ -163,10 +165,7 @@ test("whoever waits for an answer doesn't wait long for a line that died", async
   const { supervisor, transport, dialled } = supervise();
   supervisor.enable();
   const [line] = dialled as [FakeSocket];
-  line.onFrame = ({ streamId, kind }) => {
-    if (kind === Kind.OPEN) line.end(streamId, StatusCode.Unimplemented);
-  };
-  line.open();
+  openAnswering(line);
   await pass(10_000);
   line.onFrame = () => {};
   transport.openStream("/send");
