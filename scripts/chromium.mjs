@@ -34,7 +34,7 @@ export function findChromium() {
   process.exit(1);
 }
 
-/** For tests, which look at no window: one that can't draw any takes half of the processors' time. */
+/** For tests, which look at no window: one that can't draw any spares the processors a third. */
 export const findWindowless = () =>
   (!process.env.ULMERA_CHROMIUM && findOnPath(["chromium-headless-shell"])) || findChromium();
 
