@@ -210,6 +210,7 @@ test("a page whose build was replaced reloads once, and never without a connecti
   // The files are still missing: now the page says so.
   await settings.click();
   await expect(page.getByText("This part of the app didn’t load")).toBeVisible();
+  expect(loads).toBe(1);
   await page.unroute(part);
   // A try that still fails takes the dialog away with it: whoever pressed meanwhile presses again.
   const dialog = page.getByRole("dialog", { name: "Settings" });
